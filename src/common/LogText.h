@@ -1,0 +1,67 @@
+#pragma once
+
+#include "common/EnumValue.h"
+#include "common/Secret.h"
+
+// What a value prints in a log text. A type that prints differently brings its own specialisation.
+template<class T>
+QString logText(const T& value);
+
+// A secret prints its length.
+template<class T>
+QString logText(const Secret<T>& value)
+{
+    return QString::number(value.size());
+}
+
+// What stands behind the name of a field of this type: log texts say how a value was made.
+template<class T>
+inline constexpr const char* logSuffix = "";
+
+template<Enumeration E>
+inline constexpr const char* logSuffix<E> = ".name()";
+
+template<class T>
+inline constexpr const char* logSuffix<Secret<T>> = ".size()";
+
+// Numbers stand close together, everything else has a blank behind the comma.
+template<class List>
+QString logTextOfElements(const List& values)
+{
+    using Element = std::remove_cvref_t<decltype(*values.begin())>;
+    QStringList texts;
+    for (const Element& value : values)
+        texts.append(logText(value));
+    return texts.join(std::integral<Element> ? "," : ", ");
+}
+
+template<class Map>
+QString logTextOfEntries(const Map& map, const char* separator)
+{
+    QStringList texts;
+    for (auto entry = map.begin(); entry != map.end(); ++entry)
+        texts.append(logText(entry.key()) + separator + logText(*entry));
+    return texts.join(", ");
+}
+
+template<class T>
+QString logText(const T& value)
+{
+    if constexpr (std::same_as<T, bool>)
+        return value ? "true" : "false";
+    else if constexpr (std::integral<T>)
+        return QString::number(value);
+    else if constexpr (std::same_as<T, QString>)
+        return value;
+    else if constexpr (std::same_as<T, QByteArray>)
+        return value.toHex();
+    else if constexpr (Enumeration<T>)
+        return value.name();
+    else if constexpr (requires { value.toString(); })
+        return value.toString();
+    else if constexpr (requires { value.begin().key(); })
+        return "{" + logTextOfEntries(value, ":") + "}";
+    else
+        return "{" + logTextOfElements(value) + "}";
+}
+

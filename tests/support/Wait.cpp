@@ -1,0 +1,35 @@
+#include "support/Wait.h"
+
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QTimer>
+
+namespace {
+
+void runEvents(QEventLoop::ProcessEventsFlags flags)
+{
+    QCoreApplication::processEvents(flags);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+}
+
+} // namespace
+
+bool waitUntil(const std::function<bool()>& condition, int timeoutMs)
+{
+    // Another thread or process may make the condition true without sending an event.
+    QTimer wakeUp;
+    wakeUp.start(5);
+
+    const QDeadlineTimer deadline(timeoutMs);
+    while (!condition()) {
+        if (deadline.hasExpired())
+            return false;
+        runEvents(QEventLoop::WaitForMoreEvents);
+    }
+    return true;
+}
+
+void runPendingEvents()
+{
+    runEvents(QEventLoop::AllEvents);
+}
