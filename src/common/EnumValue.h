@@ -1,23 +1,3 @@
-#pragma once
-
-#include "common/TypeName.h"
-#include "common/FlatSet.h"
-#include "common/Tr.h"
-
-#include <QDebug>
-#include <QHash>
-
-struct EnumRow
-{
-    int number;         // as stored and sent; it never changes
-    const char* name;
-};
-
-struct TranslatedEnumRow : EnumRow
-{
-    Tr displayName;
-};
-
 // The base of all enumeration classes. A class lists its values with their names, in ascending order,
 // and inherits the rest:
 //
@@ -29,7 +9,37 @@ struct TranslatedEnumRow : EnumRow
 //
 //         RoomType(Value value = Private) : EnumValue(value) {}
 //     };
-//
+#pragma once
+
+#include "common/FlatSet.h"
+#include "common/Tr.h"
+#include "common/TypeName.h"
+
+#include <QHashFunctions>
+
+#include <concepts>
+
+struct EnumRow
+{
+    int number; // as stored and sent; it never changes
+    const char* name;
+};
+
+struct TranslatedEnumRow : EnumRow
+{
+    Tr displayName;
+};
+
+// What need not be compiled once for each enumeration.
+namespace enum_value_impl {
+
+void logUnknownNumber(const QByteArray& className, const char* complaint, int number);
+void logUnnamedValue(const QByteArray& className, const char* complaint, int number);
+QString displayName(const EnumRow& row);
+QString displayName(const TranslatedEnumRow& row);
+
+} // namespace enum_value_impl
+
 // Number is the type in which the value is stored and sent: qint8 or qint16.
 template<class Enum, class Number = qint8>
 class EnumValue
@@ -38,30 +48,35 @@ public:
     using NumberType = Number;
 
     // A class may replace these two by constants of its own. They begin the log lines that tell of a number
-    // without a value, and of a value without a name, which only a faulty cast can make.
+    // without a value (nullptr for no line), and of a value without a name, which only a faulty cast can
+    // make.
     static constexpr const char* unknownNumberText = "Unexpected value:";
     static constexpr const char* unnamedValueText = "Unexpected m_value:";
 
     // An unknown number is logged. It gives the default value, or the one that the class calls `fallback`.
     static Enum fromInt(int number)
     {
-        Enum value = fallbackValue();
-        fromInt(number, &value);
-        return value;
+        if (isKnown(number))
+            return typename Enum::Value(number);
+        enum_value_impl::logUnknownNumber(typeName<Enum>(), Enum::unknownNumberText, number);
+        if constexpr (requires { Enum::fallback; })
+            return Enum::fallback;
+        else
+            return Enum();
     }
 
     // An unknown number is logged and leaves the value as it was.
     static bool fromInt(int number, Enum* value)
     {
-        if (findRow(number)) {
-            *value = typename Enum::Value(number);
-            return true;
+        if (!isKnown(number)) {
+            enum_value_impl::logUnknownNumber(typeName<Enum>(), unknownNumberText, number);
+            return false;
         }
-        static const QByteArray name = typeName<Enum>();
-        static const QByteArray function = "static " + name + " " + name + "::fromInt(int)";
-        QMessageLogger(__FILE__, __LINE__, function).critical() << Enum::unknownNumberText << number;
-        return false;
+        *value = typename Enum::Value(number);
+        return true;
     }
+
+    static bool isKnown(int number) { return findRow(number) != nullptr; }
 
     static const FlatSet<Enum>& all()
     {
@@ -74,47 +89,40 @@ public:
         return values;
     }
 
-    auto value() const { return typename Enum::Value(m_number); }
+    constexpr auto value() const { return typename Enum::Value(m_number); }
 
     QString name() const
     {
         if (const EnumRow* row = findRow(m_number))
             return row->name;
-        const QString number = QString::number(m_number);
-        static const QByteArray function = "QString " + typeName<Enum>() + "::name() const";
-        QMessageLogger(__FILE__, __LINE__, function).critical() << Enum::unnamedValueText << number;
-        return number;
+        enum_value_impl::logUnnamedValue(typeName<Enum>(), Enum::unnamedValueText, m_number);
+        return QString::number(m_number);
     }
 
-    // For classes with translated rows. A value without a text shows its name.
+    // The text of a translated row; of a plain one, the words of the name: "Date Of Birth".
     QString displayName() const
     {
-        const TranslatedEnumRow* row = findRow(m_number);
-        const QString text = row ? row->displayName.text() : QString();
-        return text.isEmpty() ? name() : text;
+        const auto* row = findRow(m_number);
+        return row ? enum_value_impl::displayName(*row) : name();
     }
 
-    friend bool operator==(const Enum& a, const Enum& b) { return a.value() == b.value(); }
-    friend bool operator<(const Enum& a, const Enum& b) { return a.value() < b.value(); }
-    friend size_t qHash(const Enum& value, size_t seed = 0) { return ::qHash(int(value.value()), seed); }
+    friend constexpr bool operator==(const Enum& a, const Enum& b) { return a.m_number == b.m_number; }
+    friend constexpr bool operator<(const Enum& a, const Enum& b) { return a.m_number < b.m_number; }
+    friend size_t qHash(const Enum& value, size_t seed = 0) { return qHash(int(value.m_number), seed); }
 
 protected:
-    EnumValue(Number number) : m_number(number) {}
+    constexpr EnumValue(Number number) : m_number(number) {}
 
 private:
-    static Enum fallbackValue()
-    {
-        if constexpr (requires { Enum::fallback; })
-            return Enum::fallback;
-        else
-            return Enum();
-    }
-
     static const auto* findRow(int number)
     {
-        const auto isBefore = [](const EnumRow& row, int number) { return row.number < number; };
-        const auto* row = std::lower_bound(std::begin(Enum::rows), std::end(Enum::rows), number, isBefore);
-        return row != std::end(Enum::rows) && row->number == number ? row : nullptr;
+        constexpr const auto* begin = std::begin(Enum::rows);
+        constexpr const auto* end = std::end(Enum::rows);
+        constexpr auto isBefore = [](const EnumRow& a, const EnumRow& b) { return a.number < b.number; };
+        static_assert(std::is_sorted(begin, end, isBefore), "The rows of an enumeration ascend by number");
+
+        const auto* row = std::lower_bound(begin, end, EnumRow{number, nullptr}, isBefore);
+        return row != end && row->number == number ? row : nullptr;
     }
 
     Number m_number;

@@ -18,20 +18,33 @@ struct FieldOptions
     bool hasEmptyItemAfter = false;             // the same behind it, where nobody reads it
 
     // In the log text
-    const char* label = nullptr;                // its name there, in place of "m_" and its own
-    const char* sizeAs = nullptr;               // "size()" prints m_name.size() in place of the value
-    bool isHidden = false;                      // it is not printed
-    bool isLoggedAfterNext = false;             // it is printed behind the field that follows it
+    const char* label = nullptr;    // its name there, in place of "m_" and its own
+    const char* sizeAs = nullptr;   // "size()" prints m_name.size() in place of the value
+    bool isHidden = false;          // it is not printed
+    bool isLoggedAfterNext = false; // it is printed behind the field that follows it
 };
 
-template<int n> bool atLeast(qint64 itemCount) { return itemCount >= n; }
-template<int n> bool exactly(qint64 itemCount) { return itemCount == n; }
-template<int n> bool anyBut(qint64 itemCount) { return itemCount != n; }
+template<int n>
+bool atLeast(qint64 itemCount)
+{
+    return itemCount >= n;
+}
+template<int n>
+bool exactly(qint64 itemCount)
+{
+    return itemCount == n;
+}
+template<int n>
+bool anyBut(qint64 itemCount)
+{
+    return itemCount != n;
+}
 
 // Makes an immutable class of a list of fields, each written as (type, name) or (type, name, options).
 // FIELD_LIST gives the class a getter and a member for every field, and eachField, which shows them one by
 // one to a visitor. The class adds its constructors, with FIELD_PARAMETERS between their parentheses and
 // FIELD_VALUES at the end of their initialisers.
+// clang-format off
 #define FIELD_LIST(...)                                                                                   \
 public:                                                                                                   \
     FOR_EACH(FIELD_GETTER, __VA_ARGS__)                                                                   \
@@ -56,6 +69,8 @@ private:                                                                        
         static constexpr FieldOptions options{__VA_ARGS__};                                               \
         visit(self.m_##name, #name, options);                                                             \
     }
+
+// clang-format on
 
 // Numbers are passed by value, everything else by reference.
 template<class T>

@@ -1,9 +1,14 @@
+// What a value prints inside a log text.
 #pragma once
 
 #include "common/EnumValue.h"
 #include "common/Secret.h"
 
-// What a value prints in a log text. A type that prints differently brings its own specialisation.
+#include <QMap>
+#include <QSize>
+#include <QStringList>
+
+// A type that prints differently brings its own specialisation.
 template<class T>
 QString logText(const T& value);
 
@@ -49,12 +54,16 @@ QString logText(const T& value)
 {
     if constexpr (std::same_as<T, bool>)
         return value ? "true" : "false";
-    else if constexpr (std::integral<T>)
+    else if constexpr (std::is_arithmetic_v<T>)
         return QString::number(value);
     else if constexpr (std::same_as<T, QString>)
         return value;
     else if constexpr (std::same_as<T, QByteArray>)
         return value.toHex();
+    else if constexpr (std::same_as<T, QSize>)
+        return QString("QSize[%1x%2]").arg(value.width()).arg(value.height());
+    else if constexpr (std::same_as<T, QMap<QString, QString>>)
+        return "{" + logTextOfEntries(value, "=") + "}";
     else if constexpr (Enumeration<T>)
         return value.name();
     else if constexpr (requires { value.toString(); })
@@ -64,4 +73,3 @@ QString logText(const T& value)
     else
         return "{" + logTextOfElements(value) + "}";
 }
-

@@ -1,130 +1,115 @@
 #include "serialization/ArgList.h"
 
-#include <QMap>
-
 namespace {
 
-struct ItemType
-{
-    const char* name;
-    int size;           // bytes of the value, or of one element of a list
-    bool hasCount;      // a 32-bit number of elements stands in front
-};
-
-const ItemType* itemType(char type)
-{
-    static const QMap<char, ItemType> types = {
-        {1, {"Bool", 1, false}}, {2, {"Int8", 1, false}}, {4, {"Int16", 2, false}}, {5, {"UInt16", 2, false}},
-        {6, {"Int32", 4, false}}, {7, {"UInt32", 4, false}}, {8, {"Int64", 8, false}},
-        {14, {"Int16List", 2, true}}, {18, {"Int64List", 8, true}}, {24, {"ByteArray", 1, true}},
-        {26, {"String", 1, true}}, {27, {"StringList", 0, true}},
-    };
-    const auto found = types.constFind(type);
-    return found == types.constEnd() ? nullptr : &*found;
-}
-
-qint32 countAt(const QByteArray& bytes, qsizetype position)
-{
-    qint32 count = -1;
-    if (position + 4 <= bytes.size())
-        std::memcpy(&count, bytes.constData() + position, 4);
-    return count;
-}
-
-// The length of the item that begins at the position, -1 when it is malformed.
-qsizetype itemLength(const QByteArray& bytes, qsizetype position)
-{
-    const ItemType* type = itemType(bytes[position]);
-    if (!type)
-        return -1;
-    if (!type->hasCount)
-        return 1 + type->size;
-
-    const qint32 count = countAt(bytes, position + 1);
-    if (count < 0)
-        return -1;
-    qsizetype length = 5 + qsizetype(count) * type->size;
-    for (int i = 0; type->size == 0 && i < count; ++i) {
-        const qint32 textLength = countAt(bytes, position + length);
-        if (textLength < 0)
-            return -1;
-        length += 4 + textLength;
-    }
-    return length;
-}
+// Most lists are written in one allocation of this size.
+constexpr qsizetype InitialCapacity = 512;
 
 } // namespace
 
-bool ArgList::fromByteArray(const QByteArray& bytes, ArgList* args)
+bool ArgList::fromByteArray(const QByteArray& bytes, ArgList* target)
 {
-    ArgList result;
-    for (qsizetype position = 0; position < bytes.size();) {
-        const qsizetype length = itemLength(bytes, position);
-        if (length < 0 || position + length > bytes.size())
-            return false;
-        result.m_items.append(bytes.mid(position, length));
-        position += length;
+    const qint64 size = arg_item::checkedCount(bytes);
+    if (size < 0)
+        return false;
+    target->m_bytes = bytes;
+    target->m_size = size;
+    target->m_offsets = {};
+    return true;
+}
+
+ArgType ArgList::argTypeAt(qint64 index) const
+{
+    const char* item = itemAt(index);
+    return item ? ArgType::fromInt(*item) : ArgType();
+}
+
+bool ArgList::removeAt(qint64 index)
+{
+    const char* item = itemAt(index);
+    if (!item)
+        return false;
+    m_bytes.remove(m_offsets.at(index), arg_item::checkedEnd(item, m_bytes.cend()) - item);
+    m_offsets.resize(index);
+    --m_size;
+    return true;
+}
+
+const char* ArgList::itemAt(qint64 index) const
+{
+    if (index < 0 || index >= m_size)
+        return nullptr;
+    const char* begin = m_bytes.cbegin();
+    if (m_offsets.isEmpty())
+        m_offsets.append(0);
+    while (m_offsets.size() <= index)
+        m_offsets.append(arg_item::checkedEnd(begin + m_offsets.constLast(), m_bytes.cend()) - begin);
+    return begin + m_offsets.at(index);
+}
+
+char* ArgList::grow(qsizetype size)
+{
+    const qsizetype oldSize = m_bytes.size();
+    if (m_bytes.capacity() < oldSize + size)
+        m_bytes.reserve(std::max({InitialCapacity, 2 * oldSize, oldSize + size}));
+    m_bytes.resize(oldSize + size);
+    return m_bytes.data() + oldSize;
+}
+
+char* ArgList::writeHeader(ArgType::Value type, qsizetype count, qsizetype payloadSize)
+{
+    char* at = grow(arg_item::CountedHeaderSize + payloadSize);
+    *at = type;
+    qToLittleEndian(qint32(count), at + 1);
+    return at + arg_item::CountedHeaderSize;
+}
+
+void ArgList::write(ArgType::Value type, const QByteArray& bytes)
+{
+    std::copy(bytes.begin(), bytes.end(), writeHeader(type, bytes.size(), bytes.size()));
+}
+
+void ArgList::write(ArgType::Value type, const QString& text)
+{
+    write(type, text.toUtf8());
+}
+
+void ArgList::write(ArgType::Value type, const QStringList& texts)
+{
+    writeHeader(type, texts.size(), 0);
+    for (const QString& text : texts) {
+        const QByteArray bytes = text.toUtf8();
+        qToLittleEndian(qint32(bytes.size()), grow(sizeof(qint32)));
+        m_bytes += bytes;
     }
-    *args = result;
-    return true;
 }
 
-QString ArgList::argTypeName(qint64 index) const
+void ArgList::write(ArgType::Value type, const ArgList& list)
 {
-    const ItemType* type = itemType(typeAt(index));
-    return type ? type->name : "";
+    // A copy, since the list may be this one.
+    write(type, QByteArray(list.data()));
 }
 
-bool ArgList::getBytes(qint64 index, char type, QByteArray* bytes) const
+void ArgList::write(ArgType::Value type, const QPoint& point)
 {
-    if (typeAt(index) != type)
-        return false;
-    *bytes = m_items[index].mid(5);
-    return true;
+    writeInt32s(type, {point.x(), point.y()});
 }
 
-bool ArgList::getString(qint64 index, QString* text) const
+void ArgList::write(ArgType::Value type, const QSize& size)
 {
-    QByteArray utf8;
-    if (!getBytes(index, 26, &utf8))
-        return false;
-    *text = QString::fromUtf8(utf8);
-    return true;
+    writeInt32s(type, {size.width(), size.height()});
 }
 
-void ArgList::appendStringList(const QStringList& texts)
+void ArgList::write(ArgType::Value type, const QRect& rect)
 {
-    QByteArray item = char(27) + raw(qint32(texts.size()));
-    for (const QString& text : texts)
-        item += raw(qint32(text.toUtf8().size())) + text.toUtf8();
-    m_items.append(item);
+    const auto lengthOf = [](qint64 first, qint64 last) { return qint32(last - first + 1); };
+    writeInt32s(
+        type, {rect.x(), rect.y(), lengthOf(rect.left(), rect.right()), lengthOf(rect.top(), rect.bottom())});
 }
 
-bool ArgList::getStringList(qint64 index, QStringList* texts) const
+void ArgList::writeInt32s(ArgType::Value type, std::initializer_list<qint32> numbers)
 {
-    QByteArray bytes;
-    if (!getBytes(index, 27, &bytes))
-        return false;
-    texts->clear();
-    for (qsizetype position = 0; position < bytes.size(); position += 4 + countAt(bytes, position))
-        texts->append(QString::fromUtf8(bytes.mid(position + 4, countAt(bytes, position))));
-    return true;
-}
-
-QString ArgList::toString() const
-{
-    QStringList items;
-    for (qint64 i = 0; i < size(); ++i) {
-        qint64 number = 0;
-        QString text;
-        if (getString(i, &text)) {
-            items.append("String[" + text + "]");
-        } else if (!itemType(typeAt(i))->hasCount) {
-            std::memcpy(&number, m_items[i].constData() + 1, m_items[i].size() - 1);
-            items.append(argTypeName(i) + ":" + QString::number(number));
-        } else {
-            items.append(argTypeName(i) + "(" + QString::number(countAt(m_items[i], 1)) + ")");
-        }
-    }
-    return "ArgList[" + items.join(", ") + "]";
+    char* at = grow(1 + numbers.size() * sizeof(qint32));
+    *at = type;
+    qToLittleEndian<qint32>(numbers.begin(), numbers.size(), at + 1);
 }

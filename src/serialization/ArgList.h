@@ -1,81 +1,137 @@
+// A list of typed values that is its own byte form: the body of every message and of most stored blobs.
+//
+//     ArgList args;
+//     args.appendInt64(roomId);
+//     args.appendString(text);
+//     send(args.data());
+//
+// ArgReader reads a list from front to back. The bytes are always a complete, well-formed list.
 #pragma once
 
-#include <QByteArray>
-#include <QStringList>
+#include "serialization/ArgItem.h"
 
-#include <algorithm>
-#include <cstring>
+#include <limits>
 
 class ArgList
 {
 public:
-    qint64 size() const { return m_items.size(); }
-    QByteArray data() const { return m_items.join(); }
-    QString toString() const;
-    static bool fromByteArray(const QByteArray& bytes, ArgList* args);
+    // Anybody can send an unreadable list. So much of its text is worth a place in the log.
+    static constexpr qsizetype MaxLoggedLength = 4000;
 
-    // The name of an item's type, such as "Int32"; empty behind the end of the list.
-    QString argTypeName(qint64 index) const;
+    // False, with the target untouched, for bytes that are no list. Shares the bytes and allocates nothing.
+    [[nodiscard]] static bool fromByteArray(const QByteArray& bytes, ArgList* target);
 
-    void appendBool(bool value) { append(1, value); }
-    void appendInt8(qint8 value) { append(2, value); }
-    void appendInt16(qint16 value) { append(4, value); }
-    void appendUInt16(quint16 value) { append(5, value); }
-    void appendInt32(qint32 value) { append(6, value); }
-    void appendUInt32(quint32 value) { append(7, value); }
-    void appendInt64(qint64 value) { append(8, value); }
-    void appendInt16List(const QList<qint16>& values) { appendList(14, values); }
-    void appendInt64List(const QList<qint64>& values) { appendList(18, values); }
-    void appendByteArray(const QByteArray& bytes) { appendBytes(24, bytes); }
-    void appendString(const QString& text) { appendBytes(26, text.toUtf8()); }
-    void appendStringList(const QStringList& texts);
+    const QByteArray& data() const { return m_bytes; }
+    qint64 size() const { return m_size; }
 
-    template<class T>
-    bool getNumber(qint64 index, char type, T* value) const
+    // Invalid for an index outside the list.
+    ArgType argTypeAt(qint64 index) const;
+
+    template<ArgValue T>
+    void append(const T& value)
     {
-        if (typeAt(index) != type)
+        ++m_size;
+        write(argTypeOf<T>, value);
+    }
+
+    // False, with the value untouched, unless there is an item of exactly this type at the index.
+    template<ArgValue T>
+    bool get(qint64 index, T* value) const
+    {
+        const char* at = itemAt(index);
+        if (!at || *at != argTypeOf<T>)
             return false;
-        std::memcpy(value, m_items[index].constData() + 1, sizeof(T));
+        arg_item::read(++at, value);
         return true;
     }
-    template<class T>
-    bool getList(qint64 index, char type, QList<T>* values) const
+
+    // clang-format off
+#define ARG_LIST_FUNCTIONS(Name, T)                                                                          \
+    void append##Name(const T& value) { append(value); }                                                     \
+    bool get##Name(qint64 index, T* value) const { return get(index, value); }
+    ARG_VALUE_TYPES(ARG_LIST_FUNCTIONS)
+#undef ARG_LIST_FUNCTIONS
+
+    template<std::same_as<qint64> T>
+    void appendInt64List(const FlatSet<T>& values) { append(values.toList()); }
+    // clang-format on
+
+    // Appends one ByteArray that holds, as a list of their own, the items which the function appends.
+    // It spares building that list and copying it.
+    template<class Function>
+    void appendByteArrayOf(const Function& appendItems)
     {
-        if (typeAt(index) != type)
-            return false;
-        const QByteArray bytes = m_items[index].mid(5);
-        values->resize(bytes.size() / qsizetype(sizeof(T)));
-        std::copy_n(bytes.constData(), bytes.size(), reinterpret_cast<char*>(values->data()));
-        return true;
+        const qint64 sizeBefore = m_size;
+        writeHeader(ArgType::ByteArray, 0, 0);
+        const qsizetype begin = m_bytes.size();
+        appendItems();
+        qToLittleEndian(qint32(m_bytes.size() - begin), m_bytes.data() + begin - sizeof(qint32));
+        m_size = sizeBefore + 1;
     }
-    bool getByteArray(qint64 index, QByteArray* bytes) const { return getBytes(index, 24, bytes); }
-    bool getString(qint64 index, QString* text) const;
-    bool getStringList(qint64 index, QStringList* texts) const;
+
+    bool removeAt(qint64 index);
+    bool removeLast()
+    {
+        return removeAt(m_size - 1);
+    }
+    void clear()
+    {
+        *this = ArgList();
+    }
+
+    // The log text. With a limit, it is cut there and the rest is never built: for lists that anybody can
+    // send.
+    QString toString(qsizetype maxLength = std::numeric_limits<qsizetype>::max()) const;
+
+    // For a list that may hold a secret anywhere: the types of its items, and the lengths of texts and bytes.
+    QString toStringWithoutValues(qsizetype maxLength = std::numeric_limits<qsizetype>::max()) const;
+
+    bool operator==(const ArgList& other) const
+    {
+        return m_bytes == other.m_bytes;
+    }
 
 private:
-    char typeAt(qint64 index) const { return index >= 0 && index < size() ? m_items[index][0] : 0; }
-    bool getBytes(qint64 index, char type, QByteArray* bytes) const;
+    const char* itemAt(qint64 index) const;
+
+    // These two give the place for the bytes that they have added.
+    char* grow(qsizetype size);
+    char* writeHeader(ArgType::Value type, qsizetype count, qsizetype payloadSize);
 
     template<class T>
-    static QByteArray raw(T value)
+    requires std::is_arithmetic_v<T>
+    void write(ArgType::Value type, T value)
     {
-        return QByteArray(reinterpret_cast<const char*>(&value), sizeof(T));
-    }
-    template<class T>
-    void append(char type, T value)
-    {
-        m_items.append(type + raw(value));
-    }
-    void appendBytes(char type, const QByteArray& bytes)
-    {
-        m_items.append(type + raw(qint32(bytes.size())) + bytes);
-    }
-    template<class T>
-    void appendList(char type, const QList<T>& values)
-    {
-        const auto* begin = reinterpret_cast<const char*>(values.constData());
-        m_items.append(type + raw(qint32(values.size())) + QByteArray(begin, values.size() * sizeof(T)));
+        char* at = grow(1 + sizeof(T));
+        *at = type;
+        if constexpr (std::same_as<T, bool>)
+            at[1] = value;
+        else
+            qToLittleEndian(value, at + 1);
     }
 
-    QByteArrayList m_items;
+    template<class T>
+    requires std::is_arithmetic_v<T>
+    void write(ArgType::Value type, const QList<T>& values)
+    {
+        char* at = writeHeader(type, values.size(), values.size() * sizeof(T));
+        if (!values.isEmpty())
+            qToLittleEndian<T>(values.constData(), values.size(), at);
+    }
+
+    void write(ArgType::Value type, const QByteArray& bytes);
+    void write(ArgType::Value type, const QString& text);
+    void write(ArgType::Value type, const QStringList& texts);
+    void write(ArgType::Value type, const ArgList& list);
+    void write(ArgType::Value type, const QPoint& point);
+    void write(ArgType::Value type, const QSize& size);
+    void write(ArgType::Value type, const QRect& rect);
+    void writeInt32s(ArgType::Value type, std::initializer_list<qint32> numbers);
+
+    QByteArray m_bytes;
+    qint64 m_size = 0;
+
+    // Where the items begin, as far as somebody has asked by index. Few do, and for a list of Bools the whole
+    // table would take four times the memory of the list.
+    mutable QList<qsizetype> m_offsets;
 };

@@ -1,40 +1,63 @@
+// A map from a 16-bit key to one typed value: the form of the records that may gain fields. Its bytes are an
+// ArgList of pairs, ascending by key: the key as an Int16, and a ByteArray that holds the value's item.
+//
+// Records with fixed keys use that form without building the map: see KeyedRecord.
 #pragma once
 
-#include "serialization/ArgReader.h"
+#include "serialization/ArgList.h"
 
 #include <QMap>
+
+#include <span>
 
 class ArgMap
 {
 public:
-    void insertItem(qint16 key, const ArgList& item) { m_items.insert(key, item); }
-    ArgList item(qint16 key) const { return m_items.value(key); }
+    // False, with the target untouched, for malformed bytes. Of two entries with one key the later counts.
+    [[nodiscard]] static bool fromByteArray(const QByteArray& bytes, ArgMap* target);
+    QByteArray toByteArray() const;
 
-    QByteArray toByteArray() const
+    // Finds the items of the keys from firstKey on where they lie in the bytes; a missing key's stays empty.
+    [[nodiscard]] static bool findItems(QByteArrayView bytes, qint16 firstKey,
+                                        std::span<QByteArrayView> items);
+
+    template<ArgValue T>
+    void insert(qint16 key, const T& value)
     {
-        ArgList args;
-        for (auto entry = m_items.begin(); entry != m_items.end(); ++entry) {
-            args.appendInt16(entry.key());
-            args.appendByteArray(entry->data());
-        }
-        return args.data();
+        ArgList item;
+        item.append(value);
+        m_items.insert(key, item);
     }
 
-    static bool fromByteArray(const QByteArray& bytes, ArgMap* map)
+    // False, with the value untouched, unless the key has a value of exactly this type.
+    template<ArgValue T>
+    bool get(qint16 key, T* value) const
     {
-        ArgReader reader(bytes);
-        ArgMap result;
-        while (reader.hasNext()) {
-            const qint16 key = reader.nextInt16();
-            ArgList item;
-            if (!ArgList::fromByteArray(reader.nextByteArray(), &item) || item.size() != 1)
-                return false;
-            result.insertItem(key, item);
-        }
-        if (reader.hasError())
-            return false;
-        *map = result;
-        return true;
+        return m_items.value(key).get(0, value);
+    }
+
+    // clang-format off
+#define ARG_MAP_FUNCTIONS(Name, T)                                                                           \
+    void insert##Name(qint16 key, const T& value) { insert(key, value); }                                    \
+    bool get##Name(qint16 key, std::same_as<T> auto* value) const { return get(key, value); }                \
+    T get##Name(qint16 key, T defaultValue) const { get(key, &defaultValue); return defaultValue; }
+    ARG_VALUE_TYPES(ARG_MAP_FUNCTIONS)
+#undef ARG_MAP_FUNCTIONS
+    // clang-format on
+
+    qsizetype size() const
+    {
+        return m_items.size();
+    }
+    void clear()
+    {
+        m_items.clear();
+    }
+    QString toString() const;
+
+    bool operator==(const ArgMap& other) const
+    {
+        return m_items == other.m_items;
     }
 
 private:

@@ -1,4 +1,11 @@
-// gives the default of its type.
+// Reads an ArgList from front to back. The first failed read is remembered and every later one gives the
+// default of its type, so a caller reads all its fields and asks once:
+//
+//     ArgReader reader(bytes);
+//     const qint64 roomId = reader.nextInt64();
+//     const QString text = reader.nextString();
+//     if (reader.hasError())
+//         return invalid(reader.errorText());
 #pragma once
 
 #include "serialization/ArgList.h"
@@ -6,77 +13,72 @@
 class ArgReader
 {
 public:
-    explicit ArgReader(const ArgList& args) : m_args(args) {}
-    explicit ArgReader(const QByteArray& bytes)
-    {
-        if (!ArgList::fromByteArray(bytes, &m_args))
-            m_errorText = "Cannot create ArgList from QByteArray";
-    }
+    explicit ArgReader(const ArgList& args);
 
-    bool hasNext() const { return !hasError() && m_nextIndex < m_args.size(); }
+    // Bytes that are no list make a reader that has failed already.
+    explicit ArgReader(const QByteArray& bytes);
+
+    // The same without a copy: the bytes must outlive the reader.
+    explicit ArgReader(QByteArrayView bytes);
+
     bool hasError() const { return !m_errorText.isEmpty(); }
     const QString& errorText() const { return m_errorText; }
+    bool hasNext() const { return m_next != m_bytes.end() && !hasError(); }
 
-    // The item was there, but what it holds is of no use.
-    void fail(const QString& errorText) { m_errorText = hasError() ? m_errorText : errorText; }
-    // Goes on as if the last read had not failed.
-    void forgive() { m_errorText.clear(); }
-    // Steps over an item of any type.
-    void skip() { m_nextIndex += hasNext() ? 1 : 0; }
+    // After a failure, the type of the item that could not be read.
+    ArgType argTypeOfNext() const;
 
-    bool nextBool() { return nextNumber<bool>(1, "bool"); }
-    qint8 nextInt8() { return nextNumber<qint8>(2, "qint8"); }
-    qint16 nextInt16() { return nextNumber<qint16>(4, "qint16"); }
-    quint16 nextUInt16() { return nextNumber<quint16>(5, "quint16"); }
-    qint32 nextInt32() { return nextNumber<qint32>(6, "qint32"); }
-    quint32 nextUInt32() { return nextNumber<quint32>(7, "quint32"); }
-    qint64 nextInt64() { return nextNumber<qint64>(8, "qint64"); }
+    // clang-format off
+#define ARG_READER_FUNCTION(Name, T) T next##Name() { return next<T>(); }
+    ARG_VALUE_TYPES(ARG_READER_FUNCTION)
+#undef ARG_READER_FUNCTION
+    // clang-format on
 
-    QList<qint16> nextInt16List()
-    {
-        QList<qint16> values;
-        return step(m_args.getList(m_nextIndex, 14, &values), "QList<qint16>") ? values : QList<qint16>();
-    }
-    QList<qint64> nextInt64List()
-    {
-        QList<qint64> values;
-        return step(m_args.getList(m_nextIndex, 18, &values), "QList<qint64>") ? values : QList<qint64>();
-    }
-    QByteArray nextByteArray()
-    {
-        QByteArray bytes;
-        return step(m_args.getByteArray(m_nextIndex, &bytes), "QByteArray") ? bytes : QByteArray();
-    }
-    QString nextString()
-    {
-        QString text;
-        return step(m_args.getString(m_nextIndex, &text), "QString") ? text : QString();
-    }
-    QStringList nextStringList()
-    {
-        QStringList texts;
-        return step(m_args.getStringList(m_nextIndex, &texts), "QStringList") ? texts : QStringList();
-    }
-
-private:
-    template<class T>
-    T nextNumber(char type, const char* typeName)
+    template<ArgValue T>
+    T next()
     {
         T value{};
-        return step(m_args.getNumber(m_nextIndex, type, &value), typeName) ? value : T();
-    }
-    bool step(bool isRead, const char* typeName)
-    {
-        if (hasError())
-            return false;
-        if (isRead)
-            ++m_nextIndex;
-        else
-            m_errorText = QString("Cannot read %1 by index %2").arg(typeName).arg(m_nextIndex);
-        return isRead;
+        if (enter(argTypeOf<T>))
+            arg_item::read(m_next, &value);
+        return value;
     }
 
-    ArgList m_args;
+    // The bytes of a ByteArray item where they lie: valid as long as the reader.
+    QByteArrayView nextByteArrayView();
+
+    // Steps over an item of any type.
+    void skip();
+
+    // The item was there, but what it holds is of no use. An earlier error stays.
+    void fail(const QString& errorText);
+
+    // Goes on as if the last read had not failed.
+    void forgive()
+    {
+        m_errorText.clear();
+    }
+
+    QString toString() const;
+
+private:
+    // Steps behind the type byte of the next item, or fails.
+    bool enter(ArgType::Value type)
+    {
+        if (!hasNext() || *m_next != type) {
+            failToRead(type);
+            return false;
+        }
+        ++m_next;
+        ++m_nextIndex;
+        return true;
+    }
+
+    void failToRead(ArgType::Value type);
+
+    QByteArray m_keptAlive;
+    QByteArrayView m_bytes;
+    const char* m_next = nullptr;
     qint32 m_nextIndex = 0;
+    bool m_isMadeFromBytes = true;
     QString m_errorText;
 };

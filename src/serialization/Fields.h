@@ -1,12 +1,4 @@
-#pragma once
-
-#include "common/LogText.h"
-#include "serialization/WireItem.h"
-#include "serialization/ArgMap.h"
-#include "common/ToStringHelper.h"
-
-// Names the fields of a record, once and in their order. The base class that the record chooses turns
-// them into its equality, its log text and its byte form:
+// Records with a byte form. The base class that a record chooses makes that form of its FIELDS:
 //
 //     struct RoomProperties : KeyedRecord<RoomProperties>
 //     {
@@ -15,48 +7,14 @@
 //
 //         FIELDS(m_specificRoomPermissions, m_autoAddNewUsersToThisRoom)
 //     };
-#define FIELDS(...)                                                                                       \
-    auto fields() { return std::tie(__VA_ARGS__); }                                                       \
-    auto fields() const { return std::tie(__VA_ARGS__); }                                                 \
-    static QStringList fieldNames() { return QString(#__VA_ARGS__).split(", "); }
+//
+// The order of the fields is the byte form, which stored files and clients rely on: new ones go to the end.
+#pragma once
 
-template<class T>
-concept RecordWithFields = requires(const T& record) { record.fields(); };
+#include "serialization/ArgMap.h"
+#include "serialization/WireItem.h"
 
-template<class... T>
-inline constexpr bool holdsSecret<std::tuple<const T&...>> = (holdsSecret<T> || ...);
-
-template<RecordWithFields R>
-inline constexpr bool holdsSecret<R> = holdsSecret<decltype(std::declval<const R&>().fields())>;
-
-// What every record has. In log texts, a class at global scope is called "QString Room".
-template<class R>
-struct Record
-{
-    QString toString() const
-    {
-        const QString className = typeName<R>();
-        ToStringHelper text(className.contains("::") ? className.section("::", -1) : "QString " + className);
-        if constexpr (requires(R record) { record.m_isNull; })
-            text.append("m_isNull", logText(self().m_isNull));
-        QStringList names = R::fieldNames();
-        forEachField(self().fields(), [&]<class T>(const T& field) {
-            text.append(names.takeFirst() + logSuffix<T>, logText(field));
-        });
-        return text.toString();
-    }
-
-    friend bool operator==(const R& a, const R& b)
-    {
-        if constexpr (requires { a.m_isNull; })
-            return a.m_isNull == b.m_isNull && a.fields() == b.fields();
-        else
-            return a.fields() == b.fields();
-    }
-
-protected:
-    const R& self() const { return static_cast<const R&>(*this); }
-};
+#include <array>
 
 // Properties that may grow: an ArgMap with the keys 1, 2, 3 and so on for the fields in their order.
 // A key that is missing or of another type leaves its field at the default. Unknown keys are ignored.
@@ -68,53 +26,65 @@ struct KeyedRecord : Record<R>
 
     QByteArray toByteArray() const
     {
-        ArgMap map;
+        ArgList args;
         qint16 key = R::firstKey;
         forEachField(this->self().fields(), [&]<class T>(const T& field) {
-            ArgList item;
-            WireItem<T>::write(item, field);
-            map.insertItem(key++, item);
+            args.appendInt16(key++);
+            args.appendByteArrayOf([&] { WireItem<T>::write(args, field); });
         });
-        return map.toByteArray();
+        return args.data();
     }
 
+    // Bytes that are no map give the defaults.
     static R fromByteArray(const QByteArray& bytes)
     {
         R record;
-        ArgMap map;
-        if (!ArgMap::fromByteArray(bytes, &map))
-            return record;
-        qint16 key = R::firstKey;
-        forEachField(record.fields(), [&]<class T>(T& field) {
-            ArgReader reader(map.item(key++));
-            const T value = WireItem<T>::read(reader);
-            if (!reader.hasError())
-                field = value;
-        });
+        readKeys(bytes, record);
         return record;
     }
+
+protected:
+    // For records with a fromByteArray of their own. False, with the record untouched, for bytes that are no
+    // map.
+    static bool readKeys(const QByteArray& bytes, R& record)
+    {
+        std::array<QByteArrayView, std::tuple_size_v<decltype(record.fields())>> items;
+        if (!ArgMap::findItems(bytes, R::firstKey, items))
+            return false;
+        auto nextItem = items.begin();
+        forEachField(record.fields(), [&]<class T>(T& field) {
+            ArgReader reader(*nextItem++);
+            if (!reader.hasNext())
+                return;
+            T value = WireItem<T>::read(reader);
+            if (!reader.hasError())
+                field = std::move(value);
+        });
+        return true;
+    }
 };
+
+// What a ListRecord logs of bytes that it cannot read.
+enum class Unreadable { LogsError, LogsList, LogsNothing };
+
+namespace list_record_impl {
+
+void logError(const QByteArray& className, const ArgReader& reader);
+void logList(const QByteArray& className, const QByteArray& bytes, bool mayHoldSecret);
+
+} // namespace list_record_impl
 
 // An entity: an ArgList of the fields in their order. A null record is no bytes, and no bytes are a null
 // record. What cannot be read is logged and refused.
 template<class R>
 struct ListRecord : Record<R>
 {
-    // Set by records that write their fields even when they are null.
+    // A record may replace these two by constants of its own.
     static constexpr bool isWrittenWhenNull = false;
+    static constexpr Unreadable unreadable = Unreadable::LogsError;
 
     bool m_isNull = true;
     bool isNull() const { return m_isNull; }
-
-    // A record that is not null, with one value for each field.
-    template<class... Values>
-    static R of(const Values&... values)
-    {
-        R record;
-        record.m_isNull = false;
-        record.fields() = std::tie(values...);
-        return record;
-    }
 
     QByteArray toByteArray() const
     {
@@ -132,14 +102,16 @@ struct ListRecord : Record<R>
         }
         R result;
         result.m_isNull = false;
-        ArgReader reader(bytes);
+        ArgReader reader{QByteArrayView(bytes)};
         readFields(reader, result);
         if (reader.hasError()) {
-            static const QByteArray function = typeName<R>() + "::fromByteArray(const QByteArray&)";
-            QMessageLogger(__FILE__, __LINE__, function).critical() << reader.errorText();
+            if constexpr (R::unreadable == Unreadable::LogsError)
+                list_record_impl::logError(typeName<R>(), reader);
+            else if constexpr (R::unreadable == Unreadable::LogsList)
+                list_record_impl::logList(typeName<R>(), bytes, holdsSecret<R>);
             return false;
         }
-        *record = result;
+        *record = std::move(result);
         return true;
     }
 };

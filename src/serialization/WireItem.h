@@ -1,46 +1,32 @@
-#pragma once
-
-#include "common/EnumValue.h"
-#include "common/Secret.h"
-#include "serialization/ArgReader.h"
-
-#include <tuple>
-
 // How a value of type T lies in an ArgList: `write` appends it, `read` takes it from the reader.
 // Nearly every type is one item. A class that takes several, or has a form of its own, brings its
 // specialisation with it.
+#pragma once
+
+#include "common/Record.h"
+#include "serialization/ArgReader.h"
+
 template<class T>
 struct WireItem;
 
-// One item, by the two functions that write and read its type.
-template<auto append, auto next>
-struct OneItem
+template<ArgValue T>
+struct WireItem<T>
 {
-    static void write(ArgList& args, const auto& value) { (args.*append)(value); }
-    static auto read(ArgReader& reader) { return (reader.*next)(); }
+    static void write(ArgList& args, const T& value) { args.append(value); }
+    static T read(ArgReader& reader) { return reader.next<T>(); }
 };
 
-template<> struct WireItem<bool> : OneItem<&ArgList::appendBool, &ArgReader::nextBool> {};
-template<> struct WireItem<qint8> : OneItem<&ArgList::appendInt8, &ArgReader::nextInt8> {};
-template<> struct WireItem<qint16> : OneItem<&ArgList::appendInt16, &ArgReader::nextInt16> {};
-template<> struct WireItem<quint16> : OneItem<&ArgList::appendUInt16, &ArgReader::nextUInt16> {};
-template<> struct WireItem<qint32> : OneItem<&ArgList::appendInt32, &ArgReader::nextInt32> {};
-template<> struct WireItem<quint32> : OneItem<&ArgList::appendUInt32, &ArgReader::nextUInt32> {};
-template<> struct WireItem<qint64> : OneItem<&ArgList::appendInt64, &ArgReader::nextInt64> {};
-template<> struct WireItem<QString> : OneItem<&ArgList::appendString, &ArgReader::nextString> {};
-template<> struct WireItem<QByteArray> : OneItem<&ArgList::appendByteArray, &ArgReader::nextByteArray> {};
-template<> struct WireItem<QStringList> : OneItem<&ArgList::appendStringList, &ArgReader::nextStringList> {};
-template<> struct WireItem<QList<qint16>> : OneItem<&ArgList::appendInt16List, &ArgReader::nextInt16List> {};
-template<> struct WireItem<QList<qint64>> : OneItem<&ArgList::appendInt64List, &ArgReader::nextInt64List> {};
-
-template<class T> struct WireItem<Secret<T>> : WireItem<T> {};
+template<class T>
+struct WireItem<Secret<T>> : WireItem<T>
+{
+};
 
 // A set is written in ascending order. What a peer sends unsorted or twice is put right on reading.
-template<class T>
+template<ArgValue T>
 struct WireItem<FlatSet<T>>
 {
-    static void write(ArgList& args, const FlatSet<T>& set) { WireItem<QList<T>>::write(args, set.toList()); }
-    static FlatSet<T> read(ArgReader& reader) { return WireItem<QList<T>>::read(reader); }
+    static void write(ArgList& args, const FlatSet<T>& set) { args.append(set.toList()); }
+    static FlatSet<T> read(ArgReader& reader) { return reader.next<QList<T>>(); }
 };
 
 // An enumeration is sent as its number.
@@ -49,19 +35,21 @@ struct WireItem<E>
 {
     using Number = typename E::NumberType;
 
-    static void write(ArgList& args, const E& value) { WireItem<Number>::write(args, value.value()); }
+    static void write(ArgList& args, const E& value) { args.append(Number(value.value())); }
     static E read(ArgReader& reader)
     {
-        const Number number = WireItem<Number>::read(reader);
+        const Number number = reader.next<Number>();
         return reader.hasError() ? E() : E::fromInt(number);
     }
 };
 
-// A record is one ByteArray with the record's own byte form. What cannot be read as one either makes the
-// reader fail, or gives what the record falls back to: its fromByteArray decides by its signature.
+// clang-format off
 template<class T>
 concept HasByteForm = requires(const T& record) { { record.toByteArray() } -> std::same_as<QByteArray>; };
+// clang-format on
 
+// A record is one ByteArray with the record's own byte form. What cannot be read as one either makes the
+// reader fail, or gives what the record falls back to: its fromByteArray decides by its signature.
 template<HasByteForm R>
 struct WireItem<R>
 {
@@ -82,39 +70,33 @@ struct WireItem<R>
     }
 };
 
-// A list or set of records is one ByteArray that holds a list in its turn, with an item for each of them.
 template<class C>
 concept RecordContainer = HasByteForm<typename C::value_type> && !HasByteForm<C>;
 
+// A list or set of records is one ByteArray that holds a list in its turn, with an item for each of them.
 template<RecordContainer C>
 struct WireItem<C>
 {
-    using Record = typename C::value_type;
+    using Element = typename C::value_type;
 
     static void write(ArgList& args, const C& records)
     {
-        ArgList items;
-        for (const Record& record : records)
-            WireItem<Record>::write(items, record);
-        args.appendByteArray(items.data());
+        args.appendByteArrayOf([&] {
+            for (const Element& record : records)
+                WireItem<Element>::write(args, record);
+        });
     }
     static C read(ArgReader& reader)
     {
-        ArgReader items(reader.nextByteArray());
-        QList<Record> records;
+        ArgReader items(reader.nextByteArrayView());
+        QList<Element> records;
         while (items.hasNext())
-            records.append(WireItem<Record>::read(items));
+            records.append(WireItem<Element>::read(items));
         if (items.hasError())
             reader.fail(items.errorText());
-        return C(records);
+        return C(std::move(records));
     }
 };
-
-template<class Fields, class Function>
-void forEachField(const Fields& fields, const Function& function)
-{
-    std::apply([&](auto&... field) { (function(field), ...); }, fields);
-}
 
 // The fields of a record, one after the other in the same list.
 template<class R>
@@ -137,7 +119,7 @@ struct OpenRecordItem
     static R read(ArgReader& reader)
     {
         R record;
-        if constexpr (requires { record.m_isNull; })
+        if constexpr (Nullable<R>)
             record.m_isNull = false;
         readFields(reader, record);
         return record;

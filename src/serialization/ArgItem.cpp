@@ -1,0 +1,157 @@
+#include "serialization/ArgItem.h"
+
+#include "serialization/ArgList.h"
+
+#include <QStringDecoder>
+
+#include <array>
+
+namespace arg_item {
+
+namespace {
+
+// Both are 0 for a type that cannot stand in a list, and for the two that have a structure of their own.
+struct Layout
+{
+    quint8 fixedSize = 0;   // of the whole item
+    quint8 elementSize = 0; // of each of the counted elements
+};
+
+template<class T>
+constexpr Layout layoutOf()
+{
+    if constexpr (std::same_as<T, ArgList> || std::same_as<T, QStringList>)
+        return {};
+    else if constexpr (std::same_as<T, QString>)
+        return {.elementSize = 1};
+    else if constexpr (requires { typename T::value_type; })
+        return {.elementSize = sizeof(typename T::value_type)};
+    else
+        return {.fixedSize = 1 + sizeof(T)};
+}
+
+static_assert(sizeof(QPoint) == 8 && sizeof(QSize) == 8 && sizeof(QRect) == 16 && sizeof(bool) == 1);
+
+constexpr std::array<Layout, 256> layouts = [] {
+    std::array<Layout, 256> byTypeByte{};
+#define ARG_LAYOUT(Name, T) byTypeByte[ArgType::Name] = layoutOf<T>();
+    ARG_VALUE_TYPES(ARG_LAYOUT)
+#undef ARG_LAYOUT
+    return byTypeByte;
+}();
+
+const char* endOfCounted(const char* at, const char* limit, qsizetype elementSize)
+{
+    if (limit - at < qsizetype(sizeof(qint32)))
+        return nullptr;
+    const qsizetype size = readInt32(at) * elementSize;
+    return size >= 0 && size <= limit - at ? at + size : nullptr;
+}
+
+const char* endOfStringList(const char* at, const char* limit)
+{
+    if (limit - at < qsizetype(sizeof(qint32)))
+        return nullptr;
+    for (qint32 count = readInt32(at); at && count > 0; --count)
+        at = endOfCounted(at, limit, 1);
+    return at;
+}
+
+qint64 countItems(const char* at, const char* limit, int depth);
+
+const char* endOfNestedList(const char* at, const char* limit, int depth)
+{
+    const char* end = endOfCounted(at, limit, 1);
+    return end && depth <= MaxNestingDepth && countItems(at + sizeof(qint32), end, depth) >= 0 ? end
+                                                                                               : nullptr;
+}
+
+inline const char* endOfItem(const char* item, const char* limit, int depth)
+{
+    const Layout layout = layouts[quint8(*item)];
+    if (layout.fixedSize > 0)
+        return layout.fixedSize <= limit - item ? item + layout.fixedSize : nullptr;
+    if (layout.elementSize > 0)
+        return endOfCounted(item + 1, limit, layout.elementSize);
+    if (*item == ArgType::StringList)
+        return endOfStringList(item + 1, limit);
+    if (*item == ArgType::ArgList)
+        return endOfNestedList(item + 1, limit, depth + 1);
+    return nullptr;
+}
+
+qint64 countItems(const char* at, const char* limit, int depth)
+{
+    qint64 count = 0;
+    for (; at != limit; ++count) {
+        at = endOfItem(at, limit, depth);
+        if (!at)
+            return -1;
+    }
+    return count;
+}
+
+} // namespace
+
+const char* checkedEnd(const char* item, const char* limit)
+{
+    return item < limit ? endOfItem(item, limit, 0) : nullptr;
+}
+
+qint64 checkedCount(QByteArrayView bytes)
+{
+    return countItems(bytes.begin(), bytes.end(), 0);
+}
+
+void read(const char*& at, QByteArray* bytes)
+{
+    *bytes = readCountedBytes(at).toByteArray();
+}
+
+void read(const char*& at, QString* text)
+{
+    // QString::fromUtf8 drops a leading U+FEFF, and a text must come back as it was written.
+    const QByteArrayView bytes = readCountedBytes(at);
+    if (!bytes.isEmpty() && bytes.front() == '\xef') {
+        constexpr auto flags = QStringDecoder::Flag::ConvertInitialBom;
+        *text = QStringDecoder(QStringDecoder::Utf8,
+                               QStringDecoder::Flags(flags) | QStringDecoder::Flag::Stateless)(bytes);
+    } else {
+        *text = QString::fromUtf8(bytes);
+    }
+}
+
+void read(const char*& at, QStringList* texts)
+{
+    *texts = QStringList(std::max(readInt32(at), 0));
+    for (QString& text : *texts)
+        read(at, &text);
+}
+
+void read(const char*& at, ArgList* list)
+{
+    [[maybe_unused]] const bool isList = ArgList::fromByteArray(readCountedBytes(at).toByteArray(), list);
+    Q_ASSERT(isList);
+}
+
+void read(const char*& at, QPoint* point)
+{
+    *point = QPoint{readInt32(at), readInt32(at)};
+}
+
+void read(const char*& at, QSize* size)
+{
+    *size = QSize{readInt32(at), readInt32(at)};
+}
+
+void read(const char*& at, QRect* rect)
+{
+    const QPoint topLeft{readInt32(at), readInt32(at)};
+    const QSize size{readInt32(at), readInt32(at)};
+
+    // QRect would add these up in 32 bits, which the sender can make overflow.
+    const auto lastOf = [](qint64 first, qint64 length) { return qint32(first + length - 1); };
+    *rect = QRect(topLeft, QPoint(lastOf(topLeft.x(), size.width()), lastOf(topLeft.y(), size.height())));
+}
+
+} // namespace arg_item
