@@ -1,0 +1,36 @@
+#include "diagnostics/impl/RotatingLogFile.h"
+
+#include "diagnostics/ApplicationLoggerConfig.h"
+
+#include <QDateTime>
+
+LogFolder RotatingLogFile::folder(const ApplicationLoggerConfig& config)
+{
+    return LogFolder({config.m_logFilesDirectory, LogFolder::inApplicationData("logs")},
+                     R"(????-??-??-??-??-??-???.log)");
+}
+
+void RotatingLogFile::write(const ApplicationLoggerConfig& config, const QByteArray& line)
+{
+    if (m_size > config.m_logFileMaximumSizeInBytes)
+        m_file.close();
+    if (!m_file.isOpen() && !beginFile(config))
+        return;
+
+    m_size += line.size();
+    if (m_file.write(line) != line.size())
+        m_file.close();
+}
+
+bool RotatingLogFile::beginFile(const ApplicationLoggerConfig& config)
+{
+    const LogFolder logs = folder(config);
+    const QString name = QDateTime::currentDateTimeUtc().toString(u"yyyy-MM-dd-hh-mm-ss-zzz") + ".log";
+    m_file.setFileName(logs.dir().absoluteFilePath(name));
+    if (!m_file.open(QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered))
+        return false;
+
+    m_size = 0;
+    logs.removeAllButNewest(config.m_logFilesMaximumNumber);
+    return true;
+}

@@ -1,0 +1,25 @@
+// Writes log lines, unbuffered, into files named by the time at which they were begun. A file that has
+// grown beyond the limit is followed by a new one, and the oldest ones make room.
+#pragma once
+
+#include "diagnostics/impl/LogFolder.h"
+
+#include <QFile>
+
+struct ApplicationLoggerConfig;
+
+class RotatingLogFile
+{
+public:
+    static LogFolder folder(const ApplicationLoggerConfig& config);
+
+    // A line that cannot be written is dropped, as there is nowhere to complain; the next one tries a new
+    // file. A changed directory also takes effect with the next new file.
+    void write(const ApplicationLoggerConfig& config, const QByteArray& line);
+
+private:
+    [[nodiscard]] bool beginFile(const ApplicationLoggerConfig& config);
+
+    QFile m_file;
+    qint64 m_size = 0; // counted here, since asking the file would be a second system call for every line
+};
