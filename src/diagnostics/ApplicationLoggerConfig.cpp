@@ -3,6 +3,7 @@
 #include "common/ByteArrayUtil.h"
 
 #include <QDataStream>
+#include <QDebug>
 #include <QIODevice>
 
 #include <algorithm>
