@@ -1,0 +1,60 @@
+#include "common/impl/GreenTimerContext.h"
+
+#include "common/GreenTimer.h"
+
+#include <QDateTime>
+#include <QPointer>
+#include <QThreadStorage>
+
+namespace {
+
+constexpr int tickMs = 50;
+
+// Never destroyed: other threads may still use their timers while the process exits.
+QThreadStorage<GreenTimerContext*>& contexts()
+{
+    static auto* const storage = new QThreadStorage<GreenTimerContext*>;
+    return *storage;
+}
+
+} // namespace
+
+GreenTimerContext::GreenTimerContext()
+{
+    m_masterTimer.callOnTimeout([this] { onService(); });
+    m_masterTimer.start(tickMs);
+}
+
+void GreenTimerContext::scheduleKick(GreenTimer* timer, qint64 intervalMs)
+{
+    if (!contexts().hasLocalData())
+        contexts().setLocalData(new GreenTimerContext);
+
+    // Half a tick early, so that the nearest tick fires the timer and not the next one.
+    const qint64 startTime = QDateTime::currentMSecsSinceEpoch() - tickMs / 2;
+    const qint64 longestIntervalMs = std::numeric_limits<qint64>::max() - qMax<qint64>(startTime, 0);
+    contexts().localData()->m_timers.reinsert(startTime + qMin(intervalMs, longestIntervalMs), timer);
+}
+
+void GreenTimerContext::cancelKick(const GreenTimer* timer)
+{
+    if (contexts().hasLocalData())
+        contexts().localData()->m_timers.remove(timer);
+}
+
+std::optional<qint64> GreenTimerContext::shotUtcInMillis(const GreenTimer* timer)
+{
+    return contexts().hasLocalData() ? contexts().localData()->m_timers.findKey(timer) : std::nullopt;
+}
+
+void GreenTimerContext::onService()
+{
+    const QList<GreenTimer*> taken = m_timers.takeByKeyLessThan(QDateTime::currentMSecsSinceEpoch());
+
+    // The receiver of one timeout may delete other timers.
+    const QList<QPointer<GreenTimer>> dueTimers(taken.begin(), taken.end());
+    for (const QPointer<GreenTimer>& timer : dueTimers) {
+        if (timer)
+            timer->onKickByMasterTimer();
+    }
+}
