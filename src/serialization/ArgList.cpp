@@ -1,9 +1,14 @@
 #include "serialization/ArgList.h"
 
+#include <QStringEncoder>
+
 namespace {
 
 // Most lists are written in one allocation of this size.
 constexpr qsizetype InitialCapacity = 512;
+
+// A longer text is encoded apart, so that the list is not left with room for three bytes a character.
+constexpr qsizetype MaxLengthEncodedInPlace = 1024;
 
 } // namespace
 
@@ -71,7 +76,15 @@ void ArgList::write(ArgType::Value type, const QByteArray& bytes)
 
 void ArgList::write(ArgType::Value type, const QString& text)
 {
-    write(type, text.toUtf8());
+    if (text.isEmpty() || text.size() > MaxLengthEncodedInPlace) {
+        write(type, text.toUtf8());
+        return;
+    }
+    QStringEncoder encoder(QStringEncoder::Utf8, QStringEncoder::Flag::Stateless);
+    char* begin = writeHeader(type, 0, encoder.requiredSpace(text.size()));
+    const char* end = encoder.appendToBuffer(begin, text);
+    qToLittleEndian(qint32(end - begin), begin - sizeof(qint32));
+    m_bytes.resize(end - m_bytes.constData());
 }
 
 void ArgList::write(ArgType::Value type, const QStringList& texts)
