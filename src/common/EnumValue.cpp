@@ -1,5 +1,6 @@
 #include "common/EnumValue.h"
 
+#include "common/ReadBudget.h"
 #include "common/StringUtil.h"
 
 #include <QDebug>
@@ -10,7 +11,7 @@ namespace enum_value_impl {
 
 void logUnknownNumber(const QByteArray& className, const char* complaint, int number)
 {
-    if (!complaint)
+    if (!complaint || !ReadBudget::mayComplain())
         return;
     const QByteArray function = "static " + className + " " + className + "::fromInt(int)";
     QMessageLogger(__FILE__, __LINE__, function).critical() << complaint << number;

@@ -8,6 +8,10 @@
 #include <QSize>
 #include <QStringList>
 
+// A stranger's message is printed too. Beyond these, texts, bytes and lists end in "...".
+inline constexpr qsizetype MaxLoggedValueLength = 65536;
+inline constexpr qsizetype MaxLoggedElementCount = 10000;
+
 // A type that prints differently brings its own specialisation.
 template<class T>
 QString logText(const T& value);
@@ -35,8 +39,8 @@ QString logTextOfElements(const List& values)
 {
     using Element = std::remove_cvref_t<decltype(*values.begin())>;
     QStringList texts;
-    for (const Element& value : values)
-        texts.append(logText(value));
+    for (auto value = values.begin(); value != values.end() && texts.size() <= MaxLoggedElementCount; ++value)
+        texts.append(texts.size() < MaxLoggedElementCount ? logText(*value) : "...");
     return texts.join(std::integral<Element> ? "," : ", ");
 }
 
@@ -44,8 +48,9 @@ template<class Map>
 QString logTextOfEntries(const Map& map, const char* separator)
 {
     QStringList texts;
-    for (auto entry = map.begin(); entry != map.end(); ++entry)
-        texts.append(logText(entry.key()) + separator + logText(*entry));
+    for (auto entry = map.begin(); entry != map.end() && texts.size() <= MaxLoggedElementCount; ++entry)
+        texts.append(texts.size() < MaxLoggedElementCount ? logText(entry.key()) + separator + logText(*entry)
+                                                          : "...");
     return texts.join(", ");
 }
 
@@ -57,9 +62,9 @@ QString logText(const T& value)
     else if constexpr (std::is_arithmetic_v<T>)
         return QString::number(value);
     else if constexpr (std::same_as<T, QString>)
-        return value;
+        return value.size() > MaxLoggedValueLength ? value.first(MaxLoggedValueLength) + "..." : value;
     else if constexpr (std::same_as<T, QByteArray>)
-        return value.toHex();
+        return logText(QString(value.left(MaxLoggedValueLength).toHex()));
     else if constexpr (std::same_as<T, QSize>)
         return QString("QSize[%1x%2]").arg(value.width()).arg(value.height());
     else if constexpr (std::same_as<T, QMap<QString, QString>>)

@@ -1,5 +1,6 @@
 #include "serialization/ArgItem.h"
 
+#include "common/ReadBudget.h"
 #include "serialization/ArgList.h"
 
 #include <QStringDecoder>
@@ -123,7 +124,17 @@ void read(const char*& at, QString* text)
 
 void read(const char*& at, QStringList* texts)
 {
-    *texts = QStringList(std::max(readInt32(at), 0));
+    // With the smallest block that the heap gives for its characters.
+    constexpr qint64 SmallestTextSize = sizeof(QString) + 32;
+
+    const qint32 count = std::max(readInt32(at), 0);
+    if (!ReadBudget::spend(count * SmallestTextSize)) {
+        for (qint32 i = 0; i < count; ++i)
+            readCountedBytes(at);
+        texts->clear();
+        return;
+    }
+    *texts = QStringList(count);
     for (QString& text : *texts)
         read(at, &text);
 }

@@ -1,5 +1,7 @@
 #include "serialization/ArgReader.h"
 
+#include "common/ReadBudget.h"
+
 namespace {
 
 const char* cppTypeName(ArgType::Value type)
@@ -62,6 +64,13 @@ void ArgReader::fail(const QString& errorText)
         m_errorText = errorText;
 }
 
+bool ArgReader::afford(qint64 memorySize)
+{
+    if (!ReadBudget::spend(memorySize))
+        fail("Too many elements");
+    return !hasError();
+}
+
 void ArgReader::failToRead(ArgType::Value type)
 {
     if (!hasError())
@@ -71,8 +80,9 @@ void ArgReader::failToRead(ArgType::Value type)
 QString ArgReader::toString() const
 {
     ArgList args;
-    const QString argsText =
-        ArgList::fromByteArray(m_bytes.toByteArray(), &args) ? args.toString() : QString();
+    const QString argsText = ArgList::fromByteArray(m_bytes.toByteArray(), &args)
+                                 ? args.toString(ArgList::MaxLoggedLength)
+                                 : QString();
     return "ArgReader[m_args=" + argsText + (m_isMadeFromBytes ? argsText : "nullptr")
            + ", m_nextIndex=" + QString::number(m_nextIndex) + ", m_errorText=" + m_errorText + ']';
 }

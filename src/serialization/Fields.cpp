@@ -1,5 +1,7 @@
 #include "serialization/Fields.h"
 
+#include "common/ReadBudget.h"
+
 namespace list_record_impl {
 
 namespace {
@@ -14,11 +16,15 @@ QByteArray readerOf(const QByteArray& className)
 
 void logError(const QByteArray& className, const ArgReader& reader)
 {
+    if (!ReadBudget::mayComplain())
+        return;
     QMessageLogger(__FILE__, __LINE__, readerOf(className)).critical() << reader.errorText();
 }
 
 void logList(const QByteArray& className, const QByteArray& bytes, bool mayHoldSecret)
 {
+    if (!ReadBudget::mayComplain())
+        return;
     const QByteArray function = readerOf(className);
     const QMessageLogger log(__FILE__, __LINE__, function);
     ArgList args;

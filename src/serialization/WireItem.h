@@ -90,7 +90,7 @@ struct WireItem<C>
     {
         ArgReader items(reader.nextByteArrayView());
         QList<Element> records;
-        while (items.hasNext())
+        while (items.hasNext() && items.afford(sizeof(Element)))
             records.append(WireItem<Element>::read(items));
         if (items.hasError())
             reader.fail(items.errorText());
