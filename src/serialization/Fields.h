@@ -105,14 +105,27 @@ struct ListRecord : Record<R>
         ArgReader reader{QByteArrayView(bytes)};
         readFields(reader, result);
         if (reader.hasError()) {
-            if constexpr (R::unreadable == Unreadable::LogsError)
-                list_record_impl::logError(typeName<R>(), reader);
-            else if constexpr (R::unreadable == Unreadable::LogsList)
-                list_record_impl::logList(typeName<R>(), bytes, holdsSecret<R>);
+            logUnreadable(bytes, reader);
             return false;
         }
         *record = std::move(result);
         return true;
+    }
+
+    // For a list or set of these records. Where one of them has logged its error, there is none to add.
+    static void logUnreadableList(QByteArrayView bytes, const ArgReader& items)
+    {
+        if (R::unreadable == Unreadable::LogsList || items.errorText() != UnreadableRecordText)
+            logUnreadable(bytes, items);
+    }
+
+private:
+    static void logUnreadable(QByteArrayView bytes, const ArgReader& reader)
+    {
+        if constexpr (R::unreadable == Unreadable::LogsError)
+            list_record_impl::logError(typeName<R>(), reader);
+        else if constexpr (R::unreadable == Unreadable::LogsList)
+            list_record_impl::logList(typeName<R>(), bytes.toByteArray(), holdsSecret<R>);
     }
 };
 

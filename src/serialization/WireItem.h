@@ -48,6 +48,9 @@ template<class T>
 concept HasByteForm = requires(const T& record) { { record.toByteArray() } -> std::same_as<QByteArray>; };
 // clang-format on
 
+// What a reader fails with when a record has refused its bytes. The record itself logs why.
+inline constexpr char UnreadableRecordText[] = "Cannot read a record";
+
 // A record is one ByteArray with the record's own byte form. What cannot be read as one either makes the
 // reader fail, or gives what the record falls back to: its fromByteArray decides by its signature.
 template<HasByteForm R>
@@ -62,7 +65,7 @@ struct WireItem<R>
             return record;
         if constexpr (requires { R::fromByteArray(bytes, &record); }) {
             if (!R::fromByteArray(bytes, &record))
-                reader.fail("Cannot read a record");
+                reader.fail(UnreadableRecordText);
         } else {
             record = R::fromByteArray(bytes);
         }
@@ -88,12 +91,16 @@ struct WireItem<C>
     }
     static C read(ArgReader& reader)
     {
-        ArgReader items(reader.nextByteArrayView());
+        const QByteArrayView bytes = reader.nextByteArrayView();
+        ArgReader items(bytes);
         QList<Element> records;
         while (items.hasNext() && items.afford(sizeof(Element)))
             records.append(WireItem<Element>::read(items));
-        if (items.hasError())
+        if (items.hasError()) {
+            if constexpr (requires { Element::logUnreadableList(bytes, items); })
+                Element::logUnreadableList(bytes, items);
             reader.fail(items.errorText());
+        }
         return C(std::move(records));
     }
 };
