@@ -1,0 +1,24 @@
+#include "model/sessions/UserPushNotificationOptions.h"
+
+#include "serialization/WireItem.h"
+
+QByteArray UserPushNotificationOptions::toByteArray() const
+{
+    ArgList args;
+    writeFields(args, *this);
+    return args.data();
+}
+
+UserPushNotificationOptions UserPushNotificationOptions::fromByteArray(const QByteArray& bytes)
+{
+    if (bytes.isEmpty())
+        return {};
+    ArgReader reader(bytes);
+    UserPushNotificationOptions options;
+    readFields(reader, options);
+    if (reader.hasError()) {
+        qCritical() << reader.errorText();
+        return {};
+    }
+    return options;
+}

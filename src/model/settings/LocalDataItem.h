@@ -1,0 +1,37 @@
+// Data that belongs to this installation and is never sent to a client, such as the snapshot of the cache.
+#pragma once
+
+#include "common/Record.h"
+
+#include <QMap>
+
+class LocalDataItemDataType : public EnumValue<LocalDataItemDataType>
+{
+public:
+    enum Value : qint8 { Undefined, TextMessagesReadTimestamps, StorageCache };
+    static constexpr EnumRow rows[] = {
+        {Undefined, "Undefined"},
+        {TextMessagesReadTimestamps, "TextMessagesReadTimestamps"},
+        {StorageCache, "StorageCache"},
+    };
+
+    LocalDataItemDataType(Value value = Undefined) : EnumValue(value) {}
+};
+
+struct LocalDataItem : Record<LocalDataItem>
+{
+    bool m_isNull = true;
+    qint64 m_localDataItemId = 0;
+    LocalDataItemDataType m_dataType;
+    QByteArray m_data;
+
+    FIELDS(m_localDataItemId, m_dataType, m_data)
+
+    bool isNull() const { return m_isNull; }
+
+    // Read times by text message id. Data of another type, or damaged, is logged and gives none.
+    void setDataAsTextMessagesReadTimestamps(const QMap<qint64, qint64>& readTimes);
+    QMap<qint64, qint64> dataAsTextMessagesReadTimestamps() const;
+
+    QString toString() const;
+};
