@@ -1,0 +1,23 @@
+#include "model/messages/TextMessage.h"
+
+#include <QDateTime>
+
+bool TextMessage::isEqualByDatabaseKeysAndParent(const TextMessage& a, const TextMessage& b)
+{
+    return a.m_textMessageId == b.m_textMessageId && a.m_roomId == b.m_roomId && a.m_userId == b.m_userId
+           && a.m_parentTextMessageId == b.m_parentTextMessageId;
+}
+
+void TextMessage::makeUnread(qint64 userId)
+{
+    m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+    m_properties.m_textMessageReadTimestamps = {{userId, m_lastModifiedUtcMillis}};
+}
+
+qsizetype TextMessage::serializedSize() const
+{
+    constexpr qsizetype NumbersAndHeadersSize = 69;
+    const qsizetype ownSize =
+        m_isNull ? 0 : NumbersAndHeadersSize + m_text.toUtf8().size() + m_properties.serializedSize();
+    return arg_item::CountedHeaderSize + ownSize;
+}
