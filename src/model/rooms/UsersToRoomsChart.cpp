@@ -1,0 +1,62 @@
+#include "model/rooms/UsersToRoomsChart.h"
+
+#include <QCryptographicHash>
+
+namespace {
+
+void addInt64(QCryptographicHash& hash, qint64 number)
+{
+    char bytes[sizeof(number)];
+    qToLittleEndian(number, bytes);
+    hash.addData(QByteArrayView(bytes, sizeof(bytes)));
+}
+
+} // namespace
+
+QByteArray UsersToRoomsChart::checksum() const
+{
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    hash.addData(QByteArray(1, m_isNull));
+    addInt64(hash, m_targetUserId);
+    hash.addData(m_userIdToLastModifiedPairs.bytes());
+    hash.addData(m_roomIdToLastModifiedPairs.bytes());
+    for (const UserToRoomRelation& relation : m_userToRoomRelations) {
+        addInt64(hash, relation.m_userId);
+        addInt64(hash, relation.m_roomId);
+        hash.addData(relation.m_properties.toByteArray());
+    }
+    return hash.result();
+}
+
+QString UsersToRoomsChart::toString() const
+{
+    return ToStringHelper::forMethod(Q_FUNC_INFO)
+        .append(LOG_PAIR(m_isNull))
+        .append(LOG_PAIR(m_targetUserId))
+        .append(LOG_PAIR(m_userIdToLastModifiedPairs.size()))
+        .append(LOG_PAIR(m_roomIdToLastModifiedPairs.size()))
+        .append(LOG_PAIR(m_userToRoomRelations.size()))
+        .toString();
+}
+
+QString UsersToRoomsChart::toDetailedString() const
+{
+    return Record::toString();
+}
+
+void WireItem<UsersToRoomsChart>::write(ArgList& args, const UsersToRoomsChart& chart)
+{
+    args.appendByteArrayOf([&] {
+        if (!chart.isNull())
+            writeFields(args, chart);
+    });
+}
+
+UsersToRoomsChart WireItem<UsersToRoomsChart>::read(ArgReader& reader)
+{
+    UsersToRoomsChart chart;
+    const QByteArray bytes = reader.nextByteArray();
+    if (!bytes.isEmpty() && !UsersToRoomsChart::fromByteArray(bytes, &chart))
+        reader.fail(UnreadableRecordText);
+    return chart;
+}
