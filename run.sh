@@ -6,16 +6,5 @@ root=$(dirname "$0")
 
 "$root/scripts/build.sh" release tarnel-server >&2
 
-has_option() {
-    local name=$1 argument
-    shift
-    for argument in "$@"; do
-        [[ $argument == "--$name" || $argument == "--$name="* ]] && return 0
-    done
-    return 1
-}
-
-defaults=()
-has_option listen "$@" || defaults+=(--listen 127.0.0.1:7777)
-has_option storage-dir "$@" || defaults+=(--storage-dir ./data)
-exec "$root/build/release/tarnel-server" "${defaults[@]}" "$@"
+# Of an option that is given twice, the server takes the later value.
+exec "$root/build/release/tarnel-server" --listen 127.0.0.1:7777 --storage-dir ./data "$@"

@@ -1,0 +1,102 @@
+#include "app/TarnelServerApp.h"
+
+#include "app/CommandLineArgs.h"
+#include "common/DataLayerException.h"
+#include "common/Version.h"
+#include "diagnostics/ApplicationLogger.h"
+#include "diagnostics/EventLoopFreezeLogger.h"
+
+#include <QDebug>
+#include <QDir>
+#include <QThread>
+#include <QTimer>
+
+#include <cstdlib>
+
+namespace {
+
+constexpr qint64 LogFileSizeInBytes = 100 * 1024 * 1024;
+constexpr int LogFileCount = 50;
+constexpr char DatabaseFileName[] = "tarnel_server_database_v9.db";
+
+void configureLogger(const QString& logDir)
+{
+    ApplicationLoggerConfig config = ApplicationLoggerConfig::defaultConfiguration();
+    config.m_writeLogEventsToLogFile = !logDir.isEmpty();
+    config.m_logFileMaximumSizeInBytes = LogFileSizeInBytes;
+    config.m_logFilesMaximumNumber = LogFileCount;
+    config.m_logFilesDirectory = logDir;
+    ApplicationLogger::global()->setConfig(config);
+}
+
+// A new directory is for this user alone, as it will hold password hashes, session ids and the TLS key.
+[[nodiscard]] bool ensureStorageDir(const QString& absolutePath)
+{
+    const QString parentPath = QFileInfo(absolutePath).absolutePath();
+    if (!QDir().mkpath(parentPath)) {
+        qCritical() << "Cannot create storage folder:" << parentPath;
+        return false;
+    }
+    if (!QDir().mkdir(absolutePath, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner)
+        && !QFileInfo(absolutePath).isDir()) {
+        qCritical() << "Cannot create directory:" << absolutePath;
+        return false;
+    }
+    return true;
+}
+
+} // namespace
+
+TarnelServerApp::TarnelServerApp(int& argc, char** argv, const Version& version)
+    : QCoreApplication(argc, argv)
+{
+    QThread::currentThread()->setObjectName("MainThread");
+    new EventLoopFreezeLogger(this);
+    setOrganizationName("Tarnel");
+    setApplicationName("Tarnel Server");
+    setApplicationVersion(version.toMajorMinorPatchBuildString());
+
+    const CommandLineArgs args = CommandLineArgs::parseOrExit(arguments());
+    configureLogger(args.m_logDir);
+    qInfo() << "Starting Tarnel Server...";
+    qInfo().noquote() << "Version:" << applicationVersion();
+
+    // exit() has no effect before the event loop runs.
+    if (!start(args))
+        QTimer::singleShot(0, this, [] { QCoreApplication::exit(EXIT_FAILURE); });
+}
+
+bool TarnelServerApp::start(const CommandLineArgs& args)
+{
+    const QString storageDir = QDir::cleanPath(QFileInfo(args.m_storageDir).absoluteFilePath());
+    const QString databasePath = QDir(storageDir).filePath(DatabaseFileName);
+    if (!ensureStorageDir(storageDir) || !lockDatabase(databasePath))
+        return false;
+
+    if (QFile::exists(databasePath))
+        qInfo() << "Using existing database: " << databasePath;
+    return true;
+}
+
+bool TarnelServerApp::lockDatabase(const QString& databasePath)
+{
+    m_lockFile = std::make_unique<QLockFile>(databasePath + ".lock");
+    m_lockFile->setStaleLockTime(0); // age alone never frees it
+    // Succeeds only if no living process holds the file, whichever process number and host name it shows.
+    m_lockFile->removeStaleLockFile();
+    if (!m_lockFile->tryLock(0)) {
+        qCritical() << "Database is locked by another process.";
+        return false;
+    }
+    return true;
+}
+
+bool TarnelServerApp::notify(QObject* receiver, QEvent* event)
+{
+    try {
+        return QCoreApplication::notify(receiver, event);
+    } catch (const DataLayerException& exception) {
+        qCritical() << exception.toString();
+        return false;
+    }
+}

@@ -1,0 +1,110 @@
+#include "support/Program.h"
+#include "support/Test.h"
+#include "support/Wait.h"
+
+#include <QDir>
+#include <QLockFile>
+
+#include <csignal>
+
+using namespace testing;
+
+namespace {
+
+constexpr char DatabaseName[] = "/tarnel_server_database_v9.db";
+constexpr char LockName[] = "/tarnel_server_database_v9.db.lock";
+
+QStringList argumentsWith(const QString& storageDir)
+{
+    return {"--listen", "127.0.0.1:0", "--storage-dir", storageDir};
+}
+
+// The process that the lock file names, or 0.
+qint64 lockOwnerIn(const QString& storageDir)
+{
+    qint64 processId = 0;
+    QLockFile(storageDir + LockName).getLockInfo(&processId, nullptr, nullptr);
+    return processId;
+}
+
+bool isAsleep(qint64 processId)
+{
+    QFile record(QString("/proc/%1/stat").arg(processId));
+    return record.open(QIODevice::ReadOnly) && record.readAll().contains(") S ");
+}
+
+} // namespace
+
+TEST(StartUp, createsAPrivateStorageDirectoryAndLogsToFilesWhenAsked)
+{
+    Program server(TARNEL_SERVER, argumentsWith("a/b/c/") << "--log-dir"
+                                                          << "logs");
+    ASSERT_TRUE(waitUntil([&] { return lockOwnerIn(server.pathOf("a/b/c")) != 0; }));
+    EXPECT_EQ(QFile::permissions(server.pathOf("a/b/c")) & 0x77, 0); // nothing for the group and others
+
+    QFile log(QDir(server.pathOf("logs")).entryInfoList(QDir::Files).value(0).filePath());
+    ASSERT_TRUE(log.open(QIODevice::ReadOnly));
+    EXPECT_THAT(log.readAll().toStdString(),
+                AllOf(ContainsRegex(" - Starting Tarnel Server\\.\\.\\.\r\n[^\n]* - Version: [0-9.]+\r\n"),
+                      Not(HasSubstr("Using existing database"))));
+}
+
+TEST(StartUp, failsWithoutAStorageDirectory)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"/dev/null/a/b", R"( - Cannot create storage folder: "/dev/null/a")"},
+        {"/dev/null", R"( - Cannot create directory: "/dev/null")"},
+    };
+    for (const auto& [storageDir, message] : cases) {
+        Program server(TARNEL_SERVER, argumentsWith(storageDir));
+        EXPECT_EQ(server.waitForExit(), 1);
+        EXPECT_THAT(server.errorOutput().toStdString(), HasSubstr(message));
+    }
+}
+
+TEST(StartUp, takesTheDatabaseFromADeadServerButNotFromALivingOne)
+{
+    const QTemporaryDir storage;
+    ASSERT_TRUE(QFile(storage.path() + DatabaseName).open(QIODevice::WriteOnly));
+    const QString lockedAndGoingOn = "Using existing database:  \"" + storage.path() + DatabaseName + '"';
+    {
+        Program first(TARNEL_SERVER, argumentsWith(storage.path()));
+        ASSERT_TRUE(first.waitForOutput(lockedAndGoingOn));
+        const qint64 owner = lockOwnerIn(storage.path());
+
+        Program second(TARNEL_SERVER, argumentsWith(storage.path()));
+        EXPECT_EQ(second.waitForExit(), 1);
+        EXPECT_THAT(second.errorOutput().toStdString(),
+                    HasSubstr(" - Database is locked by another process.\r\n"));
+        EXPECT_EQ(lockOwnerIn(storage.path()), owner);
+    }
+    ASSERT_NE(lockOwnerIn(storage.path()), 0);
+    EXPECT_TRUE(Program(TARNEL_SERVER, argumentsWith(storage.path())).waitForOutput(lockedAndGoingOn));
+}
+
+TEST(Server, survivesADatabaseFailureInOneEventAndUnlocksAtTheEnd)
+{
+    Program server(THROWING_SERVER, argumentsWith("storage"));
+    EXPECT_EQ(server.waitForExit(), 42);
+    EXPECT_THAT(server.errorOutput().toStdString(),
+                HasSubstr("DataLayerException at here - disk full\"\r\n"));
+    EXPECT_FALSE(QFile::exists(server.pathOf("storage") + LockName));
+}
+
+TEST(Server, leavesACrashReportWithItsOwnFunctionNames)
+{
+    Program server(TARNEL_SERVER, argumentsWith("storage"));
+    ASSERT_TRUE(waitUntil([&] { return lockOwnerIn(server.pathOf("storage")) != 0; }));
+    const qint64 processId = lockOwnerIn(server.pathOf("storage"));
+    // A signal from outside must not find the server in the middle of an allocation.
+    ASSERT_TRUE(waitUntil([&] { return isAsleep(processId); }));
+    kill(pid_t(processId), SIGSEGV);
+    ASSERT_EQ(server.waitForExit(), -SIGABRT);
+
+    const QDir reports(server.pathOf("application-data/Tarnel/Tarnel Server/crash_reports"));
+    QFile report(reports.entryInfoList(QDir::Files).value(0).filePath());
+    ASSERT_TRUE(report.open(QIODevice::ReadOnly));
+    EXPECT_THAT(report.readAll().toStdString(),
+                AllOf(HasSubstr("Application: Tarnel Server\r\n"),
+                      HasSubstr("tarnel-server - ExecutionMonitor::execute(")));
+}
