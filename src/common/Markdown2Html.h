@@ -6,7 +6,8 @@
 
 namespace Markdown2Html {
 
-// Empty when the parser gives up.
+// Empty when the parser gives up, and for more than 16 KiB of Markdown or 1 MiB of HTML. The caller then
+// shows the text as it is.
 QString convert(const QByteArray& utf8Markdown);
 QString convert(const QString& markdown);
 
