@@ -1,0 +1,38 @@
+#include "client_server_protocol/NetworkMessage.h"
+
+#include "client_server_protocol/impl/ByteForm.h"
+#include "serialization/ArgList.h"
+
+#include <QCryptographicHash>
+#include <QDebug>
+
+namespace client_server_protocol {
+
+std::unique_ptr<NetworkMessage> NetworkMessage::createFromByteArray(const QByteArray& bytes)
+{
+    const std::optional<byte_form::Content> content = byte_form::read(bytes);
+    if (!content)
+        return nullptr;
+    ArgList args;
+    if (!ArgList::fromByteArray(content->payload, &args)) {
+        qCritical() << "Cannot create args";
+        return nullptr;
+    }
+    return createFromArgs(content->type, args);
+}
+
+QByteArray NetworkMessage::toByteArray(Compression compression) const
+{
+    const ArgList args = toArgs();
+    if (compression == Compression::Allowed && byte_form::isWorthCompressing(m_type, args.data()))
+        return byte_form::compressed(m_type, args.data());
+    return byte_form::plain(m_type, args.data());
+}
+
+QByteArray NetworkMessage::userSessionIdHash(const QByteArray& userSessionId)
+{
+    constexpr qsizetype HashSize = 16;
+    return QCryptographicHash::hash(userSessionId, QCryptographicHash::Sha1).first(HashSize);
+}
+
+} // namespace client_server_protocol

@@ -1,0 +1,108 @@
+#include "client_server_protocol/impl/ByteForm.h"
+
+#include <QDebug>
+#include <QScopeGuard>
+#include <QtEndian>
+
+#define ZLIB_CONST
+#include <zlib.h>
+
+namespace client_server_protocol::byte_form {
+
+namespace {
+
+constexpr qsizetype MaxPlainPayloadSize = 256;
+constexpr qsizetype LengthSize = sizeof(quint32);
+constexpr qsizetype FirstInflateBufferSize = 4096;
+
+QByteArray withCodeInFront(NetworkMessageType type, QByteArrayView rest)
+{
+    QByteArray bytes(CodeSize + rest.size(), Qt::Uninitialized);
+    qToLittleEndian(quint16(type.value()), bytes.data());
+    std::copy(rest.begin(), rest.end(), bytes.data() + CodeSize);
+    return bytes;
+}
+
+// Like qUncompress, which knows no limit. The announced length is never believed: the buffer grows with what
+// the stream really yields.
+QByteArray inflated(QByteArrayView bytes)
+{
+    if (bytes.size() <= LengthSize || qFromBigEndian<quint32>(bytes.data()) > MaxInflatedSize)
+        return {};
+
+    z_stream stream{};
+    if (inflateInit(&stream) != Z_OK)
+        return {};
+    const auto cleanUp = qScopeGuard([&] { inflateEnd(&stream); });
+    stream.next_in = reinterpret_cast<const Bytef*>(bytes.data() + LengthSize);
+    stream.avail_in = uInt(bytes.size() - LengthSize);
+
+    QByteArray payload;
+    int status = Z_OK;
+    while (status == Z_OK && stream.avail_out == 0 && payload.size() <= MaxInflatedSize) {
+        // One byte beyond the limit tells a payload that just fits from one that does not.
+        const qsizetype filled = payload.size();
+        const qsizetype size = std::clamp(2 * filled + 1, FirstInflateBufferSize, MaxInflatedSize + 1);
+        payload.reserve(size);
+        payload.resize(size);
+        stream.next_out = reinterpret_cast<Bytef*>(payload.data() + filled);
+        stream.avail_out = uInt(size - filled);
+        status = inflate(&stream, Z_NO_FLUSH);
+    }
+    if (status != Z_STREAM_END || stream.total_out > MaxInflatedSize)
+        return {};
+    payload.truncate(qsizetype(stream.total_out));
+    return payload;
+}
+
+std::optional<quint16> takeCode(QByteArrayView* bytes)
+{
+    if (bytes->size() < CodeSize)
+        return std::nullopt;
+    const auto code = qFromLittleEndian<quint16>(bytes->data());
+    *bytes = bytes->sliced(CodeSize);
+    return code;
+}
+
+} // namespace
+
+bool isWorthCompressing(NetworkMessageType type, QByteArrayView payload)
+{
+    return payload.size() > MaxPlainPayloadSize && type.isCompressionWorthIt();
+}
+
+QByteArray plain(NetworkMessageType type, QByteArrayView payload)
+{
+    return withCodeInFront(type, payload);
+}
+
+QByteArray compressed(NetworkMessageType type, QByteArrayView payload)
+{
+    const QByteArray packed = qCompress(reinterpret_cast<const uchar*>(payload.data()), payload.size());
+    return withCodeInFront(NetworkMessageType::CompressionMark, withCodeInFront(type, packed));
+}
+
+std::optional<Content> read(QByteArrayView bytes)
+{
+    std::optional<quint16> code = takeCode(&bytes);
+    const bool isCompressed = code == quint16(NetworkMessageType::CompressionMark);
+    if (isCompressed)
+        code = takeCode(&bytes);
+    if (!code) {
+        qCritical() << "Cannot read quint16 from serializedNetworkMessage";
+        return std::nullopt;
+    }
+
+    const NetworkMessageType type = NetworkMessageType::fromInt(*code);
+    if (type == NetworkMessageType::Unknown) {
+        qCritical() << "Unexpected typeValue=" << *code;
+        return std::nullopt;
+    }
+    if (type == NetworkMessageType::CompressionMark) {
+        qCritical().noquote() << type.name() << "is unexpected";
+        return std::nullopt;
+    }
+    return Content{type, isCompressed ? inflated(bytes) : bytes.toByteArray()};
+}
+
+} // namespace client_server_protocol::byte_form

@@ -1,0 +1,33 @@
+// The two forms in which a message travels. Neither tells its own length: it ends with its frame or datagram.
+//
+//     plain         code (2)   payload
+//     compressed    mark (2)   code (2)   length of the payload (4, big-endian)   zlib stream
+#pragma once
+
+#include "client_server_protocol/NetworkMessageType.h"
+
+#include <optional>
+
+namespace client_server_protocol::byte_form {
+
+inline constexpr qsizetype CodeSize = sizeof(quint16);
+
+// zlib packs a thousand bytes into one, and anybody may send them. This is eight full frames.
+inline constexpr qsizetype MaxInflatedSize = 64 * 1024 * 1024;
+
+bool isWorthCompressing(NetworkMessageType type, QByteArrayView payload);
+
+QByteArray plain(NetworkMessageType type, QByteArrayView payload);
+QByteArray compressed(NetworkMessageType type, QByteArrayView payload);
+
+struct Content
+{
+    NetworkMessageType type;
+    QByteArray payload;
+};
+
+// Nothing, after a log line, unless the bytes begin with the code of a message. A payload that does not
+// inflate, or not within the limit, is an empty one.
+std::optional<Content> read(QByteArrayView bytes);
+
+} // namespace client_server_protocol::byte_form

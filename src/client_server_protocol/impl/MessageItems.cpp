@@ -1,0 +1,222 @@
+#include "client_server_protocol/impl/MessageItems.h"
+
+#include "serialization/ByteArrayCodec.h"
+
+namespace {
+
+// About what a node of a QMap takes from the heap.
+constexpr qint64 MapEntrySize = 64;
+
+} // namespace
+
+void WireItem<QList<UserIntercomSummary>>::write(ArgList& args, const QList<UserIntercomSummary>& summaries)
+{
+    for (const UserIntercomSummary& summary : summaries)
+        WireItem<UserIntercomSummary>::write(args, summary);
+}
+
+QList<UserIntercomSummary> WireItem<QList<UserIntercomSummary>>::read(ArgReader& reader)
+{
+    QList<UserIntercomSummary> summaries;
+    while (reader.hasNext() && reader.afford(sizeof(UserIntercomSummary)))
+        summaries.append(WireItem<UserIntercomSummary>::read(reader));
+    return summaries;
+}
+
+void WireItem<PingTimes>::write(ArgList& args, const PingTimes& pingTimes)
+{
+    const auto& times = pingTimes.m_roundTripTimesByUserId;
+    for (auto entry = times.begin(); entry != times.end(); ++entry) {
+        args.appendInt64(entry.key());
+        args.appendInt16List(*entry);
+    }
+}
+
+// Takes 0 or an empty list for what is missing or mistyped.
+PingTimes WireItem<PingTimes>::read(ArgReader& reader)
+{
+    const auto next = [&reader](auto read) {
+        const auto value = (reader.*read)();
+        if (reader.hasError()) {
+            reader.forgive();
+            reader.skip();
+        }
+        return value;
+    };
+    PingTimes pingTimes;
+    while (reader.hasNext() && reader.afford(MapEntrySize)) {
+        const qint64 userId = next(&ArgReader::nextInt64);
+        pingTimes.m_roundTripTimesByUserId.insert(userId, next(&ArgReader::nextInt16List));
+    }
+    return pingTimes;
+}
+
+void WireItem<UserThumbnails>::write(ArgList& args, const UserThumbnails& thumbnails)
+{
+    args.appendInt32(qint32(thumbnails.size()));
+    for (auto entry = thumbnails.begin(); entry != thumbnails.end(); ++entry) {
+        args.appendInt64(entry.key());
+        args.appendByteArray(*entry);
+    }
+}
+
+UserThumbnails WireItem<UserThumbnails>::read(ArgReader& reader)
+{
+    UserThumbnails thumbnails;
+    for (qint32 count = reader.nextInt32(); count > 0 && reader.afford(MapEntrySize); --count) {
+        const qint64 userId = reader.nextInt64();
+        thumbnails.insert(userId, reader.nextByteArray());
+    }
+    return thumbnails;
+}
+
+void WireItem<MinTextMessageIds>::write(ArgList& args, const MinTextMessageIds& minIds)
+{
+    QList<qint64> values;
+    for (auto entry = minIds.begin(); entry != minIds.end(); ++entry)
+        values << entry.key() << *entry;
+    args.appendInt64List(values);
+}
+
+MinTextMessageIds WireItem<MinTextMessageIds>::read(ArgReader& reader)
+{
+    const QList<qint64> values = reader.nextInt64List();
+    if (values.size() % 2 != 0)
+        reader.fail("A room has no minimum id");
+    MinTextMessageIds minIds;
+    for (qsizetype i = 0; i + 1 < values.size() && reader.afford(MapEntrySize); i += 2)
+        minIds.insert(values[i], values[i + 1]);
+    return minIds;
+}
+
+void WireItem<RoomChecksums>::write(ArgList& args, const RoomChecksums& checksums)
+{
+    ArgList items;
+    for (auto entry = checksums.begin(); entry != checksums.end(); ++entry) {
+        items.appendInt64(entry.key());
+        items.appendByteArray(*entry);
+    }
+    args.appendByteArray(items.data());
+}
+
+RoomChecksums WireItem<RoomChecksums>::read(ArgReader& reader)
+{
+    ArgReader items(reader.nextByteArrayView());
+    RoomChecksums checksums;
+    while (items.hasNext() && items.afford(MapEntrySize)) {
+        const qint64 roomId = items.nextInt64();
+        checksums.insert(roomId, items.nextByteArray());
+    }
+    if (items.hasError())
+        reader.fail(items.errorText());
+    return checksums;
+}
+
+void WireItem<CommentCounts>::write(ArgList& args, const CommentCounts& counts)
+{
+    ArgList items;
+    items.appendInt32(qint32(counts.size()));
+    for (auto entry = counts.begin(); entry != counts.end(); ++entry) {
+        items.appendInt64(entry.key());
+        items.appendInt32(*entry);
+    }
+    args.appendByteArray(items.data());
+}
+
+CommentCounts WireItem<CommentCounts>::read(ArgReader& reader)
+{
+    ArgReader items(reader.nextByteArrayView());
+    CommentCounts counts;
+    qint32 size = items.nextInt32();
+    if (size < 0)
+        items.fail("Negative number of comment counts");
+    for (; size > 0 && items.afford(MapEntrySize); --size) {
+        const qint64 textMessageId = items.nextInt64();
+        counts.insert(textMessageId, items.nextInt32());
+    }
+    if (items.hasError())
+        reader.fail(items.errorText());
+    return counts;
+}
+
+void WireItem<PackedIdSet>::write(ArgList& args, const PackedIdSet& ids)
+{
+    ByteArrayWriter writer;
+    writer.writeInt64List(ids.toList());
+    args.appendByteArray(writer.bytes());
+}
+
+PackedIdSet WireItem<PackedIdSet>::read(ArgReader& reader)
+{
+    const QByteArray item = reader.nextByteArray();
+    ByteArrayReader bytes(&item);
+    return PackedIdSet(bytes.readInt64List(-1));
+}
+
+void WireItem<PresenceStatuses>::write(ArgList& args, const PresenceStatuses& statuses)
+{
+    ByteArrayWriter writer;
+    for (auto entry = statuses.begin(); entry != statuses.end(); ++entry) {
+        writer.writeInt64(entry.key());
+        writer.writeInt8(entry->value());
+    }
+    args.appendByteArray(writer.bytes());
+}
+
+PresenceStatuses WireItem<PresenceStatuses>::read(ArgReader& reader)
+{
+    const QByteArray item = reader.nextByteArray();
+    ByteArrayReader bytes(&item);
+    PresenceStatuses statuses;
+    while (bytes.isNextDataAvailable(sizeof(qint64) + sizeof(qint8)) && reader.afford(MapEntrySize)) {
+        const qint64 userId = bytes.readInt64();
+        statuses.insert(userId, PresenceStatus::fromInt(bytes.readInt8()));
+    }
+    return statuses;
+}
+
+void WireItem<PingScores>::write(ArgList& args, const PingScores& scores)
+{
+    ByteArrayWriter writer;
+    for (auto entry = scores.begin(); entry != scores.end(); ++entry) {
+        writer.writeInt64(entry.key());
+        writer.writeInt16(entry->m_latencyInMillis);
+        writer.writeInt16(entry->m_jitterInMillis);
+    }
+    args.appendByteArray(writer.bytes());
+}
+
+PingScores WireItem<PingScores>::read(ArgReader& reader)
+{
+    const QByteArray item = reader.nextByteArray();
+    ByteArrayReader bytes(&item);
+    PingScores scores;
+    while (bytes.isNextDataAvailable(sizeof(qint64) + 2 * sizeof(qint16)) && reader.afford(MapEntrySize)) {
+        const qint64 userId = bytes.readInt64();
+        PingScore score;
+        score.m_latencyInMillis = bytes.readInt16();
+        score.m_jitterInMillis = bytes.readInt16();
+        scores.insert(userId, score);
+    }
+    return scores;
+}
+
+void WireItem<MessageFetchDirection>::write(ArgList& args, const MessageFetchDirection& direction)
+{
+    args.appendBool(direction == MessageFetchDirection::Next);
+}
+
+MessageFetchDirection WireItem<MessageFetchDirection>::read(ArgReader& reader)
+{
+    return reader.nextBool() ? MessageFetchDirection::Next : MessageFetchDirection::Previous;
+}
+
+void WireItem<PushNotificationTarget>::write(ArgList& args, const PushNotificationTarget& target)
+{
+    args.appendInt32(qint32(target));
+}
+
+PushNotificationTarget WireItem<PushNotificationTarget>::read(ArgReader& reader)
+{
+    return PushNotificationTarget(reader.nextInt32());
+}

@@ -1,0 +1,53 @@
+// The settings of the whole server, which administrators read and change.
+#pragma once
+
+#include "client_server_protocol/Message.h"
+#include "model/settings/DirectoryServerOptions.h"
+#include "model/settings/ServerPushNotificationOptions.h"
+#include "model/settings/SmtpServerOptions.h"
+#include "model/settings/UserSelfRegistrationOptions.h"
+#include "model/settings/WebClientOptions.h"
+
+namespace client_server_protocol {
+
+REQUEST(DirectoryServerOptionsRequest);
+RESPONSE(DirectoryServerOptionsResponse, (DirectoryServerOptions, directoryServerOptions));
+REQUEST(SetDirectoryServerOptionsRequest, (DirectoryServerOptions, directoryServerOptions),
+        (bool, changeAdminPassword));
+RESPONSE(SetDirectoryServerOptionsResponse);
+EVENT(DirectoryServerOptionsChangedEvent, (DirectoryServerOptions, directoryServerOptions));
+
+REQUEST(SmtpServerOptionsRequest);
+RESPONSE(SmtpServerOptionsResponse, (SmtpServerOptions, smtpServerOptions));
+REQUEST(SetSmtpServerOptionsRequest, (SmtpServerOptions, smtpServerOptions));
+RESPONSE(SetSmtpServerOptionsResponse);
+EVENT(SmtpServerOptionsChangedEvent, (SmtpServerOptions, smtpServerOptions));
+
+REQUEST(SendTestEmailRequest, (QString, recipientEmailAddress));
+BARE_RESPONSE(SendTestEmailResponse, (QString, errorText));
+
+REQUEST(ServerPushNotificationOptionsRequest);
+RESPONSE(ServerPushNotificationOptionsResponse,
+         (ServerPushNotificationOptions, serverPushNotificationOptions));
+REQUEST(SetServerPushNotificationOptionsRequest,
+        (ServerPushNotificationOptions, serverPushNotificationOptions));
+RESPONSE(SetServerPushNotificationOptionsResponse);
+EVENT(ServerPushNotificationOptionsChangedEvent,
+      (ServerPushNotificationOptions, serverPushNotificationOptions));
+
+REQUEST(TestPushNotificationRequest, (PushNotificationTarget, target, .label = "target"));
+RESPONSE(TestPushNotificationResponse);
+
+REQUEST(UserSelfRegistrationOptionsRequest);
+RESPONSE(UserSelfRegistrationOptionsResponse, (UserSelfRegistrationOptions, userSelfRegistrationOptions));
+REQUEST(SetUserSelfRegistrationOptionsRequest, (UserSelfRegistrationOptions, userSelfRegistrationOptions));
+RESPONSE(SetUserSelfRegistrationOptionsResponse);
+EVENT(UserSelfRegistrationOptionsChangedEvent, (UserSelfRegistrationOptions, userSelfRegistrationOptions));
+
+REQUEST(WebClientOptionsRequest);
+RESPONSE(WebClientOptionsResponse, (WebClientOptions, webClientOptions, .label = "webClientOptions()"));
+REQUEST(SetWebClientOptionsRequest, (WebClientOptions, webClientOptions, .label = "webClientOptions()"));
+RESPONSE(SetWebClientOptionsResponse);
+EVENT(WebClientOptionsChangedEvent, (WebClientOptions, webClientOptions, .label = "webClientOptions()"));
+
+} // namespace client_server_protocol

@@ -1,0 +1,46 @@
+// Accounts: finding them, and what administrators do with them.
+#pragma once
+
+#include "client_server_protocol/Message.h"
+#include "client_server_protocol/UserToImport.h"
+#include "model/users/User.h"
+#include "model/users/UserProperties.h"
+#include "model/users/UserSet.h"
+#include "model/users/UserStatus.h"
+
+namespace client_server_protocol {
+
+REQUEST(UsersByUserIdsRequest, (FlatSet<qint64>, userIds));
+BARE_RESPONSE(UsersByUserIdsResponse, (UserSet, users));
+
+REQUEST(SearchUserRequest, (QString, searchPhrase));
+BARE_RESPONSE(SearchUserResponse, (QList<User>, foundUsers, .sizeAs = "size()"));
+
+REQUEST(CreateUserRequest, (QString, userName), (Secret<QString>, password, .sizeAs = "length()"),
+        (UserProperties, userProperties, .isOptional = true));
+RESPONSE(CreateUserResponse, (User, createdUser));
+
+REQUEST(ImportUsersRequest, (QList<UserToImport>, usersToImport, .sizeAs = "size()"));
+RESPONSE(ImportUsersResponse);
+
+REQUEST(SetUserNameRequest, (qint64, userId), (QString, userName));
+RESPONSE(SetUserNameResponse, (qint64, userId));
+
+REQUEST(SetUserPasswordRequest, (qint64, userId), (Secret<QString>, currentPassword, .sizeAs = "length()"),
+        (Secret<QString>, newPassword, .sizeAs = "length()"));
+RESPONSE(SetUserPasswordResponse, (qint64, userId));
+
+REQUEST(ForceUserToChangeItsPasswordRequest, (qint64, userId));
+RESPONSE(ForceUserToChangeItsPasswordResponse, (qint64, userId),
+         (Secret<QString>, newTemporaryPassword, .sizeAs = "length()"));
+
+REQUEST(SetUserProfileFieldsRequest, (qint64, userId), (UserProperties, userProfileFields));
+RESPONSE(SetUserProfileFieldsResponse);
+
+REQUEST(SetUserAdminRoleRequest, (qint64, userId), (bool, isAdmin));
+RESPONSE(SetUserAdminRoleResponse);
+
+REQUEST(SetUserStatusRequest, (qint64, userId), (UserStatus, userStatus));
+RESPONSE(SetUserStatusResponse);
+
+} // namespace client_server_protocol
