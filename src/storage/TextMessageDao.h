@@ -1,0 +1,76 @@
+// The text messages, and what is derived from them per room and per user. A larger id is a later message.
+// A message is top-level when its parent id is 0, and otherwise a reply in the discussion of that parent.
+#pragma once
+
+#include "common/TimeRange.h"
+#include "model/messages/DiscussionChart.h"
+#include "model/messages/IssueChart.h"
+#include "model/messages/IssueFilter.h"
+#include "model/messages/TextMessage.h"
+#include "model/messages/TextMessageSet.h"
+#include "model/messages/TextMessageType.h"
+#include "model/messages/UnreadTextMessagesSummary.h"
+#include "model/sync/EntityIdRange.h"
+#include "model/sync/EntityIdToLastModifiedMap.h"
+
+class TextMessageDao
+{
+public:
+    virtual ~TextMessageDao() = default;
+
+    virtual qint64 nextTextMessageId() = 0;
+    virtual void insertTextMessage(const TextMessage& message) = 0;
+    virtual void updateTextMessage(const TextMessage& message) = 0;
+
+    // These throw while an attachment refers to one of the messages.
+    virtual void deleteTextMessageByTextMessageId(qint64 textMessageId) = 0;
+    virtual void deleteTextMessagesByUserId(qint64 userId) = 0;
+    virtual void deleteTextMessagesByRoomId(qint64 roomId) = 0;
+    virtual void deleteTextMessagesByRoomIdAndTextMessageIdRange(qint64 roomId,
+                                                                 const EntityIdRange& range) = 0;
+
+    virtual TextMessage findTextMessageByTextMessageId(qint64 textMessageId) = 0;
+    virtual TextMessage lastTextMessageByUserIdAndRoomId(qint64 userId, qint64 roomId) = 0;
+    virtual TextMessage lastTopLevelTextMessageInRoom(qint64 roomId) = 0;
+    virtual TextMessageSet selectTextMessagesByTextMessageIds(const FlatSet<qint64>& textMessageIds) = 0;
+    virtual TextMessageSet selectTextMessagesByRoomIdsAndTextMessageType(const FlatSet<qint64>& roomIds,
+                                                                         const TextMessageType& type) = 0;
+
+    virtual FlatSet<qint64> selectAllTextMessageIds() = 0;
+    virtual FlatSet<qint64> selectTextMessageIdsByUserId(qint64 userId) = 0;
+    virtual FlatSet<qint64> selectTextMessageIdsByUserIdAndRoomId(qint64 userId, qint64 roomId) = 0;
+    virtual qint64 textMessageCount() = 0;
+
+    // The newest messages, replies among them. Here and below a negative limit is no limit.
+    virtual TextMessageSet selectLatestTextMessagesInRoom(qint64 roomId, qint64 greaterThanId, int limit) = 0;
+
+    // The messages with this parent that are nearest to the boundary, without the boundary itself. No index
+    // knows the parent: the database walks the room until it has found enough.
+    virtual TextMessageSet selectPreviousTextMessagesInRoom(qint64 roomId, qint64 parentId, qint64 boundaryId,
+                                                            int limit) = 0;
+    virtual TextMessageSet selectNextTextMessagesInRoom(qint64 roomId, qint64 parentId, qint64 boundaryId,
+                                                        int limit) = 0;
+
+    // From the first top-level message created at or after the start to the last one created before the end.
+    // Null when either is missing; its ends are crossed when the span lies between two messages.
+    virtual EntityIdRange topLevelTextMessageIdRangeByRoomIdAndCreatedTimeRange(qint64 roomId,
+                                                                                const TimeRange& span) = 0;
+
+    // What clients synchronise a room by.
+    virtual EntityIdToLastModifiedMap textMessageIdToLastModifiedMap(qint64 roomId) = 0;
+    virtual EntityIdToLastModifiedMap textMessageIdToLastModifiedMap(qint64 roomId,
+                                                                     const EntityIdRange& range) = 0;
+    virtual QByteArray textMessageSummaryChecksum(qint64 roomId, int pageSize) = 0;
+
+    // These two leave the last-modified times alone. The second gives the ids that it has marked.
+    virtual void setTextMessageReadTimestampsByTextMessageIds(const FlatSet<qint64>& textMessageIds,
+                                                              qint64 userId, qint64 readUtcMillis) = 0;
+    virtual FlatSet<qint64> setReadTimestampsForUnreadTextMessagesInRoom(qint64 roomId, qint64 userId,
+                                                                         qint64 readUtcMillis) = 0;
+
+    // The messages without the user's read mark, his own too, in the rooms of which he is a member.
+    virtual UnreadTextMessagesSummary unreadTextMessagesSummaryByUserId(qint64 userId) = 0;
+    virtual FlatSet<qint64> selectUserIdsWhoCreatedTextMessagesInRoom(qint64 roomId) = 0;
+    virtual DiscussionChart discussionChartByRoomId(qint64 roomId) = 0;
+    virtual IssueChart issueChart(const IssueFilter& filter) = 0;
+};

@@ -1,0 +1,68 @@
+#include "storage/sqlite/StorageImpl.h"
+
+#include "storage/AttachmentDao.h"
+#include "storage/AttachmentDownloadTaskDao.h"
+#include "storage/AttachmentUploadTaskDao.h"
+#include "storage/LocalDataItemDao.h"
+#include "storage/RoomDao.h"
+#include "storage/RoomPictureDao.h"
+#include "storage/ServerPropertyDao.h"
+#include "storage/TextMessageDao.h"
+#include "storage/UserDao.h"
+#include "storage/UserPictureDao.h"
+#include "storage/UserSessionSnapshotDao.h"
+#include "storage/UserToRoomRelationDao.h"
+#include "storage/sqlite/SQLiteResultCode.h"
+#include "storage/sqlite/Schema.h"
+#include "storage/sqlite/dao/DaoImplNeeds.h"
+#include "storage/sqlite/dao/Daos.h"
+
+#include <QDir>
+
+using namespace storage_impl;
+
+namespace {
+
+void createPrivateFolderIfMissing(const QDir& folder)
+{
+    if (folder.exists())
+        return;
+    if (!folder.mkpath("."))
+        throwDataLayerException("Cannot create folder: " + folder.path());
+    QFile::setPermissions(folder.path(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+}
+
+} // namespace
+
+StorageImpl::StorageImpl(const QString& databaseFilePathName, QObject* parent)
+    : Storage(parent),
+      m_databaseFilePathName(databaseFilePathName)
+{
+    if (databaseFilePathName.isEmpty())
+        throwDataLayerException("The databaseFilePathName is empty.");
+    createPrivateFolderIfMissing(QFileInfo(databaseFilePathName).absoluteDir());
+
+    m_needs = std::make_unique<DaoImplNeeds>(databaseFilePathName);
+    m_needs->m_database.exec("PRAGMA foreign_keys = ON");
+    Schema::createIfMissing(&m_needs->m_database);
+
+    m_userDao = createUserDao(m_needs.get());
+    m_userPictureDao = createUserPictureDao(m_needs.get());
+    m_roomDao = createRoomDao(m_needs.get());
+    m_roomPictureDao = createRoomPictureDao(m_needs.get());
+    m_userToRoomRelationDao = createUserToRoomRelationDao(m_needs.get());
+    m_textMessageDao = createTextMessageDao(m_needs.get());
+    m_attachmentDao = createAttachmentDao(m_needs.get());
+    m_attachmentUploadTaskDao = createAttachmentUploadTaskDao(m_needs.get());
+    m_attachmentDownloadTaskDao = createAttachmentDownloadTaskDao(m_needs.get());
+    m_localDataItemDao = createLocalDataItemDao(m_needs.get());
+    m_serverPropertyDao = createServerPropertyDao(m_needs.get());
+    m_userSessionSnapshotDao = createUserSessionSnapshotDao(m_needs.get());
+}
+
+StorageImpl::~StorageImpl() = default;
+
+void StorageImpl::commit()
+{
+    m_needs->m_transaction.commitTransaction();
+}

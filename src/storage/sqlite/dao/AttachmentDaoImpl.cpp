@@ -1,0 +1,106 @@
+#include "storage/AttachmentDao.h"
+
+#include "model/sync/SummaryChecksum.h"
+#include "storage/sqlite/dao/Daos.h"
+#include "storage/sqlite/dao/EntityIdCounter.h"
+#include "storage/sqlite/dao/SqlDao.h"
+
+namespace storage_impl {
+
+class AttachmentDaoImpl final : public AttachmentDao, SqlDao
+{
+public:
+    using SqlDao::SqlDao;
+
+    qint64 nextAttachmentId() override { return m_ids.nextEntityId(); }
+
+    void insertAttachment(const Attachment& attachment) override
+    {
+        store("INSERT INTO ATTACHMENT VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)", attachment);
+    }
+
+    void updateAttachment(const Attachment& attachment) override
+    {
+        store("UPDATE ATTACHMENT SET TEXT_MESSAGE_ID = ?2, ROOM_ID = ?3, ATTACHMENT_STATE = ?4, "
+              "FILE_NAME = ?5, FILE_SIZE = ?6, FILE_CHECKSUM = ?7, PROPERTIES = ?8, CREATED_UTC_MILLIS = ?9, "
+              "LAST_MODIFIED_UTC_MILLIS = ?10 WHERE ATTACHMENT_ID = ?1",
+              attachment);
+    }
+
+    void deleteAttachmentByAttachmentId(qint64 attachmentId) override
+    {
+        exec("DELETE FROM ATTACHMENT WHERE ATTACHMENT_ID = ?", attachmentId);
+    }
+
+    void deleteAttachmentsByTextMessageId(qint64 textMessageId) override
+    {
+        exec("DELETE FROM ATTACHMENT WHERE TEXT_MESSAGE_ID = ?", textMessageId);
+    }
+
+    void deleteAttachmentsByRoomId(qint64 roomId) override
+    {
+        exec("DELETE FROM ATTACHMENT WHERE ROOM_ID = ?", roomId);
+    }
+
+    void deleteAttachmentsByUserId(qint64 userId) override
+    {
+        exec("DELETE FROM ATTACHMENT "
+             "WHERE TEXT_MESSAGE_ID IN (SELECT TEXT_MESSAGE_ID FROM TEXT_MESSAGE WHERE USER_ID = ?)",
+             userId);
+    }
+
+    Attachment findAttachmentByAttachmentId(qint64 attachmentId) override
+    {
+        return first<Attachment>("SELECT * FROM ATTACHMENT WHERE ATTACHMENT_ID = ?", attachmentId);
+    }
+
+    AttachmentSet selectAttachmentsByTextMessageId(qint64 textMessageId) override
+    {
+        return all<Attachment>("SELECT * FROM ATTACHMENT WHERE TEXT_MESSAGE_ID = ?", textMessageId);
+    }
+
+    AttachmentSet selectAttachmentsByAttachmentIds(const FlatSet<qint64>& attachmentIds) override
+    {
+        return all<Attachment>({"SELECT * FROM ATTACHMENT WHERE ATTACHMENT_ID IN (%1)", attachmentIds});
+    }
+
+    FlatSet<qint64> attachmentIdsByUserId(qint64 userId) override
+    {
+        return all<qint64>(
+            "SELECT ATTACHMENT_ID FROM ATTACHMENT "
+            "WHERE TEXT_MESSAGE_ID IN (SELECT TEXT_MESSAGE_ID FROM TEXT_MESSAGE WHERE USER_ID = ?)",
+            userId);
+    }
+
+    qint64 attachmentCount() override { return first<qint64>("SELECT COUNT (*) FROM ATTACHMENT"); }
+
+    EntityIdToLastModifiedMap attachmentIdToLastModifiedMap(qint64 roomId) override
+    {
+        return EntityIdToLastModifiedMap(all<IdAndTime>(
+            "SELECT ATTACHMENT_ID, LAST_MODIFIED_UTC_MILLIS FROM ATTACHMENT WHERE ROOM_ID = ?", roomId));
+    }
+
+    EntityIdToLastModifiedMap attachmentIdToLastModifiedMap(qint64 roomId,
+                                                            const EntityIdRange& range) override
+    {
+        return EntityIdToLastModifiedMap(
+            all<IdAndTime>("SELECT ATTACHMENT_ID, LAST_MODIFIED_UTC_MILLIS FROM ATTACHMENT "
+                           "WHERE ROOM_ID = ? AND ATTACHMENT_ID BETWEEN ? AND ?",
+                           roomId, range.m_minEntityId, range.m_maxEntityId));
+    }
+
+    QByteArray attachmentSummaryChecksum(qint64 roomId, int pageSize) override
+    {
+        return SummaryChecksum(pageSize).calculate(attachmentIdToLastModifiedMap(roomId));
+    }
+
+private:
+    EntityIdCounter m_ids{m_needs, EntityType::Attachment};
+};
+
+std::unique_ptr<AttachmentDao> createAttachmentDao(DaoImplNeeds* needs)
+{
+    return std::make_unique<AttachmentDaoImpl>(needs);
+}
+
+} // namespace storage_impl

@@ -1,0 +1,80 @@
+// The base of the DAOs over SQLite. With it an operation is its SQL and its values:
+//
+//     return first<Room>("SELECT * FROM ROOM WHERE ROOM_ID = ?", roomId);
+//     return all<Room>({"SELECT * FROM ROOM WHERE ROOM_ID IN (%1)", roomIds});
+//
+// Every value is bound. Only such a list of ids is ever written into a text.
+#pragma once
+
+#include "storage/sqlite/dao/Columns.h"
+#include "storage/sqlite/dao/DaoImplNeeds.h"
+
+namespace storage_impl {
+
+// The text of a query. A fixed one is compiled once; one with a list of ids for each use.
+struct Query
+{
+    consteval Query(const char* text) : m_text(text) {}
+    Query(SqlLiteral text, const FlatSet<qint64>& ids) : m_text(text), m_ids(&ids) {}
+
+    SqlLiteral m_text;
+    const FlatSet<qint64>* m_ids = nullptr; // they take the place of "%1"
+};
+
+class SqlDao
+{
+public:
+    explicit SqlDao(DaoImplNeeds* needs) : m_needs(needs) {}
+
+protected:
+    // A write. It joins the open transaction, or opens one.
+    template<class... Values>
+    void exec(SqlLiteral sql, const Values&... values) const
+    {
+        m_needs->m_transaction.ensureTransaction();
+        SQLiteStatementWrapper statement(m_needs->m_pool.preparedStatement(sql));
+        (bindColumn(statement, values), ...);
+        statement.exec();
+    }
+
+    // A write whose values are the fields of the entity.
+    template<class Entity>
+    void store(SqlLiteral sql, const Entity& entity) const
+    {
+        std::apply([&](const auto&... field) { exec(sql, field...); }, entity.fields());
+    }
+
+    // The first row. Without one: the null entity, 0, or an empty optional.
+    template<class T, class... Values>
+    T first(Query sql, const Values&... values) const
+    {
+        SQLiteStatementWrapper query = open(sql);
+        (bindColumn(query, values), ...);
+        return query.nextRow() ? fromRow<T>(query) : T();
+    }
+
+    // Shows the function each row. It must not run the same statement.
+    template<class Function, class... Values>
+    void each(const Function& takeRow, Query sql, const Values&... values) const
+    {
+        SQLiteStatementWrapper query = open(sql);
+        (bindColumn(query, values), ...);
+        while (query.nextRow())
+            takeRow(query);
+    }
+
+    template<class T, class... Values>
+    QList<T> all(Query sql, const Values&... values) const
+    {
+        QList<T> rows;
+        each([&](SQLiteStatementWrapper& row) { rows.append(fromRow<T>(row)); }, sql, values...);
+        return rows;
+    }
+
+    DaoImplNeeds* m_needs;
+
+private:
+    SQLiteStatementWrapper open(Query sql) const;
+};
+
+} // namespace storage_impl
