@@ -23,4 +23,23 @@ QByteArray hash(QByteArrayView bytes)
     return QByteArray(digestOf(bytes).data(), DigestSize);
 }
 
+Hasher::Hasher() : m_context(std::make_unique<SHA_CTX>())
+{
+    SHA1_Init(m_context.get());
+}
+
+Hasher::~Hasher() = default;
+
+void Hasher::add(QByteArrayView bytes)
+{
+    SHA1_Update(m_context.get(), bytes.data(), bytes.size());
+}
+
+QByteArray Hasher::finish()
+{
+    QByteArray digest(DigestSize, Qt::Uninitialized);
+    SHA1_Final(reinterpret_cast<unsigned char*>(digest.data()), m_context.get());
+    return digest;
+}
+
 } // namespace Sha1

@@ -5,6 +5,9 @@
 #include <QByteArray>
 
 #include <array>
+#include <memory>
+
+struct SHAstate_st;
 
 namespace Sha1 {
 
@@ -15,5 +18,21 @@ using Digest = std::array<char, DigestSize>;
 Digest digestOf(QByteArrayView bytes);
 
 QByteArray hash(QByteArrayView bytes);
+
+// For bytes that never lie together.
+class Hasher
+{
+public:
+    Hasher();
+    ~Hasher();
+
+    void add(QByteArrayView bytes);
+
+    // Nothing may be added after it.
+    QByteArray finish();
+
+private:
+    const std::unique_ptr<SHAstate_st> m_context;
+};
 
 } // namespace Sha1

@@ -2,6 +2,7 @@
 // one byte each, and the chain that resolves the levels of such a record permission by permission.
 #pragma once
 
+#include "common/ReadBudget.h"
 #include "model/permissions/PermissionStateChain.h"
 #include "serialization/Fields.h"
 
@@ -23,7 +24,8 @@ protected:
     {
         Set result;
         if (!KeyedRecord<Set>::readKeys(bytes, result)) {
-            qCritical() << "ArgMap::fromByteArray failed";
+            if (ReadBudget::mayComplain())
+                qCritical() << "ArgMap::fromByteArray failed";
             return false;
         }
         *permissions = result;

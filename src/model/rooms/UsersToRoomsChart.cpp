@@ -1,31 +1,31 @@
 #include "model/rooms/UsersToRoomsChart.h"
 
-#include <QCryptographicHash>
+#include "common/Sha1.h"
 
 namespace {
 
-void addInt64(QCryptographicHash& hash, qint64 number)
+void addInt64(Sha1::Hasher& hash, qint64 number)
 {
     char bytes[sizeof(number)];
     qToLittleEndian(number, bytes);
-    hash.addData(QByteArrayView(bytes, sizeof(bytes)));
+    hash.add(QByteArrayView(bytes, sizeof(bytes)));
 }
 
 } // namespace
 
 QByteArray UsersToRoomsChart::checksum() const
 {
-    QCryptographicHash hash(QCryptographicHash::Sha1);
-    hash.addData(QByteArray(1, m_isNull));
+    Sha1::Hasher hash;
+    hash.add(QByteArray(1, m_isNull));
     addInt64(hash, m_targetUserId);
-    hash.addData(m_userIdToLastModifiedPairs.bytes());
-    hash.addData(m_roomIdToLastModifiedPairs.bytes());
+    hash.add(m_userIdToLastModifiedPairs.bytes());
+    hash.add(m_roomIdToLastModifiedPairs.bytes());
     for (const UserToRoomRelation& relation : m_userToRoomRelations) {
         addInt64(hash, relation.m_userId);
         addInt64(hash, relation.m_roomId);
-        hash.addData(relation.m_properties.toByteArray());
+        hash.add(relation.m_properties.toByteArray());
     }
-    return hash.result();
+    return hash.finish();
 }
 
 QString UsersToRoomsChart::toString() const

@@ -1,10 +1,10 @@
 #include "model/users/User.h"
 
-#include <QCryptographicHash>
+#include "common/Sha1.h"
 
 QString User::passwordHash(const QString& password)
 {
-    return QString::fromLatin1(QCryptographicHash::hash(password.toUtf8(), QCryptographicHash::Sha1).toHex());
+    return QString::fromLatin1(Sha1::hash(password.toUtf8()).toHex());
 }
 
 QString User::displayName() const
