@@ -80,9 +80,16 @@ void ArgList::write(ArgType::Value type, const QString& text)
         write(type, text.toUtf8());
         return;
     }
+    const qsizetype sizeBefore = m_bytes.size();
     QStringEncoder encoder(QStringEncoder::Utf8, QStringEncoder::Flag::Stateless);
     char* begin = writeHeader(type, 0, encoder.requiredSpace(text.size()));
     const char* end = encoder.appendToBuffer(begin, text);
+    if (encoder.hasError()) {
+        // The encoder replaces half a surrogate pair by other bytes than toUtf8, by which sizes are foretold.
+        m_bytes.resize(sizeBefore);
+        write(type, text.toUtf8());
+        return;
+    }
     qToLittleEndian(qint32(end - begin), begin - sizeof(qint32));
     m_bytes.resize(end - m_bytes.constData());
 }
