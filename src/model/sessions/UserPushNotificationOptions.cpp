@@ -22,3 +22,10 @@ UserPushNotificationOptions UserPushNotificationOptions::fromByteArray(const QBy
     }
     return options;
 }
+
+// Not in the member's initialiser, where the optimiser of g++ 12 takes the list for uninitialised.
+FlatSet<qint8> UserPushNotificationOptions::defaultStatuses()
+{
+    return {PresenceStatus::Available, PresenceStatus::Away, PresenceStatus::BusyWorking,
+            PresenceStatus::Sleeping, PresenceStatus::BusyMeeting};
+}

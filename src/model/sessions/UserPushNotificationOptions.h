@@ -9,9 +9,7 @@ struct UserPushNotificationOptions : Record<UserPushNotificationOptions>
     bool m_isPushNotificationsEnabled = true;
 
     // The numbers as the client sent them, unknown ones included.
-    FlatSet<qint8> m_presenceStatusesWithPushEnabled = {PresenceStatus::Available, PresenceStatus::Away,
-                                                        PresenceStatus::BusyWorking, PresenceStatus::Sleeping,
-                                                        PresenceStatus::BusyMeeting};
+    FlatSet<qint8> m_presenceStatusesWithPushEnabled = defaultStatuses();
 
     FIELDS(m_isPushNotificationsEnabled, m_presenceStatusesWithPushEnabled)
 
@@ -19,4 +17,7 @@ struct UserPushNotificationOptions : Record<UserPushNotificationOptions>
 
     // Empty bytes give the defaults. So do unreadable ones, which are logged.
     static UserPushNotificationOptions fromByteArray(const QByteArray& bytes);
+
+private:
+    static FlatSet<qint8> defaultStatuses();
 };
