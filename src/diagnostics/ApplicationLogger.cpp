@@ -1,5 +1,6 @@
 #include "diagnostics/ApplicationLogger.h"
 
+#include "common/LogBudget.h"
 #include "diagnostics/impl/CrashReportUtil.h"
 
 #include <QCoreApplication>
@@ -13,6 +14,8 @@ void handleMessage(QtMsgType type, const QMessageLogContext& context, const QStr
     // The file comes first and needs no lock: the crash may have left the logger locked for good.
     if (type == QtCriticalMsg && qstrcmp(context.category, CrashReportUtil::Category) == 0)
         CrashReportUtil::write(text);
+    else if (type != QtFatalMsg && !LogBudget::admitLine())
+        return;
     ApplicationLogger::global()->handle(LogEvent::fromMessage(type, context, text));
 }
 

@@ -1,5 +1,7 @@
 #include "support/LogCapture.h"
 
+#include "common/LogBudget.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -44,7 +46,8 @@ QStringList LogCapture::take(QtMsgType least)
 bool LogCapture::contains(const QString& part) const
 {
     const QMutexLocker lock(&mutex);
-    return std::any_of(m_lines.begin(), m_lines.end(), [&](const Line& line) { return line.text.contains(part); });
+    return std::any_of(m_lines.begin(), m_lines.end(),
+                       [&](const Line& line) { return line.text.contains(part); });
 }
 
 void LogCapture::handle(QtMsgType type, const QMessageLogContext&, const QString& text)
@@ -52,6 +55,6 @@ void LogCapture::handle(QtMsgType type, const QMessageLogContext&, const QString
     if (type == QtFatalMsg)
         fprintf(stderr, "%s\n", qPrintable(text));
     const QMutexLocker lock(&mutex);
-    if (innermost)
+    if (innermost && LogBudget::admitLine())
         innermost->m_lines.append({type, text});
 }

@@ -1,0 +1,37 @@
+#include "network/NetworkUtil.h"
+
+#include <QNetworkRequest>
+
+#include <sys/resource.h>
+
+QHostAddress NetworkUtil::listenAddress(const QString& host)
+{
+    if (host.compare("localhost", Qt::CaseInsensitive) == 0)
+        return QHostAddress::LocalHost;
+    const bool isBracketed = host.startsWith('[') && host.endsWith(']');
+    return QHostAddress(isBracketed ? host.sliced(1).chopped(1) : host);
+}
+
+qint64 NetworkUtil::raiseOpenFileLimit()
+{
+    rlimit limit{};
+    getrlimit(RLIMIT_NOFILE, &limit);
+    const rlimit raised{limit.rlim_max, limit.rlim_max};
+    return qint64(setrlimit(RLIMIT_NOFILE, &raised) == 0 ? raised.rlim_cur : limit.rlim_cur);
+}
+
+void NetworkUtil::setNetworkRequestId(QNetworkRequest* request)
+{
+    static quint16 nextId = 1;
+    request->setAttribute(QNetworkRequest::User, int(nextId++));
+}
+
+int NetworkUtil::networkRequestId(const QNetworkRequest& request)
+{
+    return request.attribute(QNetworkRequest::User).toInt();
+}
+
+bool NetworkUtil::hasNetworkRequestId(const QNetworkRequest& request)
+{
+    return request.attribute(QNetworkRequest::User).isValid();
+}

@@ -1,0 +1,49 @@
+#include "network/TcpConnectionList.h"
+
+#include <QDebug>
+#include <QSet>
+
+namespace {
+
+bool isNullEntry(const TcpConnection* connection)
+{
+    if (!connection)
+        qCritical() << "The nullptr encountered while a Connection* expected.";
+    return !connection;
+}
+
+} // namespace
+
+TcpConnectionList TcpConnectionList::allByClientProtocolVersionRange(qint16 min, qint16 max) const
+{
+    TcpConnectionList selected;
+    selected.reserve(size());
+    QSet<const TcpConnection*> taken;
+    taken.reserve(size());
+    for (TcpConnection* connection : *this) {
+        if (isNullEntry(connection))
+            continue;
+        if (connection->clientProtocolVersion() < min || connection->clientProtocolVersion() > max)
+            continue;
+        if (taken.contains(connection)) {
+            qCritical() << "Duplicate connection encountered. Ignored.";
+            continue;
+        }
+        taken.insert(connection);
+        selected.append(connection);
+    }
+    return selected;
+}
+
+void TcpConnectionList::sendToAll(const client_server_protocol::OutgoingMessage& message) const
+{
+    for (TcpConnection* connection : allByClientProtocolVersionRange(0, std::numeric_limits<qint16>::max()))
+        connection->sendToClient(message);
+}
+
+void TcpConnectionList::removeAllByUserSessionId(const QByteArray& userSessionId)
+{
+    removeIf([&](const TcpConnection* connection) {
+        return isNullEntry(connection) || connection->userSessionId() == userSessionId;
+    });
+}

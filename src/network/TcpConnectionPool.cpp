@@ -1,0 +1,65 @@
+#include "network/TcpConnectionPool.h"
+
+#include "network/impl/TcpSocketWorker.h"
+#include "network/impl/TcpSocketWorkerThreadPool.h"
+
+#include <QSslSocket>
+
+TcpConnectionPool::TcpConnectionPool(QObject* parent)
+    : QObject(parent),
+      m_decoder(std::make_unique<MessageDecoder>()),
+      m_threads(std::make_unique<TcpSocketWorkerThreadPool>("TcpSocketWorkerThread"))
+{
+}
+
+TcpConnectionPool::~TcpConnectionPool()
+{
+    // Not left to QObject, which would delete them when their threads have gone.
+    blockSignals(true);
+    qDeleteAll(m_connectionsByConnectionId.values());
+}
+
+void TcpConnectionPool::createConnection(QSslSocket* socket)
+{
+    auto* connection = new TcpConnection(socket->peerAddress(), this);
+    connection->m_socketWorker =
+        new TcpSocketWorker(socket, connection, m_threads->nextThread(), m_decoder.get(), m_pingTimeoutMs);
+    m_connectionsByConnectionId.insert(connection->connectionId(), connection);
+
+    connect(connection, &TcpConnection::networkMessage, this, &TcpConnectionPool::networkMessage);
+    connect(connection, &TcpConnection::disconnectedFromHost, connection, &QObject::deleteLater);
+    connect(connection, &TcpConnection::userSessionIdSet, this, &TcpConnectionPool::onUserSessionIdSet);
+    connect(connection, &TcpConnection::isAboutToBeDestroyed, this,
+            &TcpConnectionPool::onConnectionIsAboutToBeDestroyed);
+    emit connectionCreated(connection);
+}
+
+TcpConnection* TcpConnectionPool::findConnectionByConnectionId(const QByteArray& connectionId) const
+{
+    return m_connectionsByConnectionId.value(connectionId);
+}
+
+TcpConnectionList TcpConnectionPool::connectionsByUserSessionId(const QByteArray& userSessionId) const
+{
+    return m_connectionsByUserSessionId.value(userSessionId);
+}
+
+void TcpConnectionPool::onUserSessionIdSet(TcpConnection* connection)
+{
+    m_connectionsByUserSessionId[connection->userSessionId()].prepend(connection);
+    emit userSessionIdSet(connection);
+}
+
+void TcpConnectionPool::onConnectionIsAboutToBeDestroyed(TcpConnection* connection)
+{
+    emit connectionIsAboutToBeDestroyed(connection);
+
+    m_connectionsByConnectionId.remove(connection->connectionId());
+    const auto ofSession = m_connectionsByUserSessionId.find(connection->userSessionId());
+    if (ofSession != m_connectionsByUserSessionId.end()) {
+        ofSession->removeOne(connection);
+        if (ofSession->isEmpty())
+            m_connectionsByUserSessionId.erase(ofSession);
+    }
+    emit connectionDestroyed();
+}

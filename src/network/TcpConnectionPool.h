@@ -1,0 +1,59 @@
+// Owns all connections of the binary protocol and the threads that serve them, finds them by their own id and
+// by their session's, and repeats their signals. A connection goes when its client does, or when somebody
+// deletes it.
+#pragma once
+
+#include "network/TcpConnectionList.h"
+
+#include <QHash>
+
+class MessageDecoder;
+class QSslSocket;
+class TcpSocketWorkerThreadPool;
+
+class TcpConnectionPool : public QObject
+{
+    Q_OBJECT
+
+public:
+    explicit TcpConnectionPool(QObject* parent = nullptr);
+
+    // The connections that are left go without a signal, and without waiting for clients that do not read.
+    ~TcpConnectionPool() override;
+
+    // Takes the socket.
+    void createConnection(QSslSocket* socket);
+
+    // For how long the clients of later connections may be silent.
+    void setPingTimeout(int timeoutMs) { m_pingTimeoutMs = timeoutMs; }
+
+    // Nullptr if it has gone.
+    TcpConnection* findConnectionByConnectionId(const QByteArray& connectionId) const;
+
+    // The one bound last comes first.
+    TcpConnectionList connectionsByUserSessionId(const QByteArray& userSessionId) const;
+
+    int connectionCount() const { return int(m_connectionsByConnectionId.size()); }
+
+signals:
+    void connectionCreated(TcpConnection* connection);
+    void userSessionIdSet(TcpConnection* connection);
+
+    // The connection can still be found at the first of these, and no longer at the second.
+    void connectionIsAboutToBeDestroyed(TcpConnection* connection);
+    void connectionDestroyed();
+
+    void networkMessage(const client_server_protocol::NetworkMessage& message, TcpConnection* connection);
+
+private:
+    void onUserSessionIdSet(TcpConnection* connection);
+    void onConnectionIsAboutToBeDestroyed(TcpConnection* connection);
+
+    QHash<QByteArray, TcpConnection*> m_connectionsByConnectionId;
+    QHash<QByteArray, TcpConnectionList> m_connectionsByUserSessionId;
+    int m_pingTimeoutMs = 45'000;
+
+    // In this order: the worker threads use the decoder until they end.
+    std::unique_ptr<MessageDecoder> m_decoder;
+    std::unique_ptr<TcpSocketWorkerThreadPool> m_threads;
+};

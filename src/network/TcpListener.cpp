@@ -1,0 +1,113 @@
+#include "network/TcpListener.h"
+
+#include "network/NetworkUtil.h"
+#include "network/impl/TcpSocketProtocolResolver.h"
+#include "network/impl/TcpSocketWorkerThreadPool.h"
+
+#include <QTimer>
+
+#include <unistd.h>
+
+namespace {
+
+constexpr int CannotListenExitStatus = -1;
+
+// After a restart all clients come back at once. The system cuts this down to its own limit.
+constexpr int ListenBacklogSize = 65'535;
+
+// No client gets the last descriptors: the database, the log and the attachments need some too.
+constexpr qint64 ReservedDescriptorCount = 64;
+
+constexpr int AcceptRetryMs = 100;
+constexpr int ComplaintIntervalMs = 10'000;
+
+QSslConfiguration serverConfiguration(const SslCertificate& certificate)
+{
+    QSslConfiguration configuration = QSslConfiguration::defaultConfiguration();
+    configuration.setLocalCertificateChain(certificate.chain());
+    configuration.setPrivateKey(certificate.privateKey());
+
+    // Clients are not verified, and Qt would build a store of all authorities for each of them.
+    configuration.setCaCertificates({});
+    return configuration;
+}
+
+} // namespace
+
+TcpListener::TcpListener(const HostPort& hostPort, const SslCertificate& certificate, QObject* parent)
+    : QTcpServer(parent),
+      m_sslConfiguration(serverConfiguration(certificate)),
+      m_openFileLimit(NetworkUtil::raiseOpenFileLimit())
+{
+    qDebug().noquote() << "Preparing TcpListener, address: " + hostPort.toHostPortString() + "...";
+
+    const QHostAddress address = NetworkUtil::listenAddress(hostPort.m_host);
+    setListenBacklogSize(ListenBacklogSize);
+    if (address.isNull() || !listen(address, hostPort.m_port)) {
+        qCritical().noquote() << "Error in TcpListener, address: " + hostPort.toHostPortString() + ", error: "
+                                     + (address.isNull() ? "The host is not an IP address" : errorString());
+        std::exit(CannotListenExitStatus);
+    }
+    m_threads = std::make_unique<TcpSocketWorkerThreadPool>("TcpHandshakeThread");
+    connect(this, &QTcpServer::acceptError, this, &TcpListener::onAcceptError);
+
+    qDebug().noquote() << "TcpListener is waiting for incoming connections, address: "
+                              + boundHostPort().toHostPortString() + "...";
+}
+
+TcpListener::~TcpListener() = default;
+
+HostPort TcpListener::boundHostPort() const
+{
+    return HostPort(serverAddress().toString(), serverPort());
+}
+
+void TcpListener::incomingConnection(qintptr socketDescriptor)
+{
+    // A new descriptor is the lowest free one, so its number says how many are in use.
+    if (socketDescriptor >= m_openFileLimit - ReservedDescriptorCount) {
+        ::close(int(socketDescriptor));
+        return complainOfRefusal("Too many open files");
+    }
+
+    TcpSocketWorkerThread* thread = m_threads->nextThread();
+    const auto handOver = [this, thread](Protocol protocol, std::unique_ptr<QSslSocket> socket) {
+        // A task must be copyable. If it never runs, it still closes the socket.
+        const auto parcel = std::make_shared<std::unique_ptr<QSslSocket>>(std::move(socket));
+        thread->mainMailbox()->post([this, protocol, parcel] { offer(protocol, std::move(*parcel)); });
+    };
+    auto* resolver = new TcpSocketProtocolResolver(m_sslConfiguration, m_recognitionTimeoutMs, handOver);
+    thread->adopt(resolver, [resolver, socketDescriptor] { resolver->start(socketDescriptor); });
+}
+
+void TcpListener::offer(Protocol protocol, std::unique_ptr<QSslSocket> socket)
+{
+    QObject parentOfUntaken;
+    QSslSocket* offered = socket.release();
+    offered->moveToThread(thread());
+    offered->setParent(&parentOfUntaken);
+
+    if (protocol == Protocol::DataFrame)
+        return emit newDataFrameConnection(offered);
+
+    offered->setReadBufferSize(0);
+    if (protocol == Protocol::Http)
+        emit newHttpConnection(offered);
+    else
+        emit newWebSocketConnection(offered);
+}
+
+// Qt stops accepting at an error, for good.
+void TcpListener::onAcceptError()
+{
+    complainOfRefusal(errorString());
+    QTimer::singleShot(AcceptRetryMs, this, &QTcpServer::resumeAccepting);
+}
+
+void TcpListener::complainOfRefusal(const QString& reason)
+{
+    if (!m_nextComplaint.hasExpired())
+        return;
+    m_nextComplaint.setRemainingTime(ComplaintIntervalMs);
+    qCritical() << "TcpListener cannot accept connections:" << reason;
+}

@@ -1,0 +1,52 @@
+// The one TCP port of the server. It finds out what each new client speaks, inside TLS or outside, and offers
+// its socket on the main thread by one of three signals.
+//
+// Recognition and TLS handshakes have threads of their own: a crowd that connects at once delays neither the
+// main thread nor the clients that are in already. Deleting the listener drops those not yet recognised.
+#pragma once
+
+#include "common/HostPort.h"
+#include "network/tls/SslCertificate.h"
+
+#include <QDeadlineTimer>
+#include <QSslConfiguration>
+#include <QSslSocket>
+#include <QTcpServer>
+
+class TcpSocketWorkerThreadPool;
+enum class Protocol;
+
+class TcpListener : public QTcpServer
+{
+    Q_OBJECT
+
+public:
+    // Ends the process with status -1 if it cannot listen. With a null certificate it refuses TLS.
+    TcpListener(const HostPort& hostPort, const SslCertificate& certificate, QObject* parent = nullptr);
+    ~TcpListener() override;
+
+    // With the port that the system has chosen, if 0 was asked for.
+    HostPort boundHostPort() const;
+
+    // For how long later clients may take to show their protocol.
+    void setRecognitionTimeout(int timeoutMs) { m_recognitionTimeoutMs = timeoutMs; }
+
+signals:
+    // A receiver takes the socket by giving it a new parent before it returns; otherwise the socket is
+    // closed. The bytes that have arrived are still unread, and no readyRead will announce them.
+    void newDataFrameConnection(QSslSocket* socket);
+    void newHttpConnection(QTcpSocket* socket);
+    void newWebSocketConnection(QTcpSocket* socket);
+
+private:
+    void incomingConnection(qintptr socketDescriptor) override;
+    void offer(Protocol protocol, std::unique_ptr<QSslSocket> socket);
+    void onAcceptError();
+    void complainOfRefusal(const QString& reason);
+
+    const QSslConfiguration m_sslConfiguration;
+    const qint64 m_openFileLimit;
+    int m_recognitionTimeoutMs = 10'000;
+    QDeadlineTimer m_nextComplaint;
+    std::unique_ptr<TcpSocketWorkerThreadPool> m_threads;
+};

@@ -1,0 +1,62 @@
+#include "network/impl/FrameWriter.h"
+
+#include "serialization/DataFrame.h"
+
+#include <QSslSocket>
+
+namespace {
+
+constexpr qint64 PortionSize = 256 * 1024;
+
+// Small frames are joined up to the size of a TLS record; apart they would take several times their size.
+constexpr qsizetype MaxJoinedSize = 16 * 1024;
+
+} // namespace
+
+void FrameWriter::append(const QByteArray& frame)
+{
+    if (socketBacklogSize() + m_unwrittenSize + frame.size() > MaxBacklogSize) {
+        qCritical() << "Unable to send networkMessage to client because m_outBuffer is full.";
+        return;
+    }
+    if (frame.size() > DataFrame::HeaderSize + DataFrame::MaxPayloadSize) {
+        qCritical() << "Unable to send networkMessage to client because it exceeds the frame limit; bytes:"
+                    << frame.size();
+        return;
+    }
+
+    if (!isEmpty() && m_outBuffer.last().size() + frame.size() <= MaxJoinedSize)
+        m_outBuffer.last() += frame;
+    else
+        m_outBuffer.append(frame);
+    m_unwrittenSize += frame.size();
+}
+
+qint64 FrameWriter::flush()
+{
+    const qint64 room = PortionSize - socketBacklogSize();
+    qint64 total = 0;
+    while (!isEmpty() && total < room) {
+        const QByteArrayView rest = QByteArrayView(m_outBuffer.first()).sliced(m_writtenOfFirst);
+        const qint64 written = m_socket->write(rest.data(), qMin(rest.size(), room - total));
+        if (written <= 0) {
+            qCritical() << "QTcpSocket write error; peer:" << m_socket->peerAddress();
+            break;
+        }
+        total += written;
+        m_writtenOfFirst += written;
+        if (written == rest.size()) {
+            m_outBuffer.removeFirst();
+            m_writtenOfFirst = 0;
+        }
+    }
+    m_unwrittenSize -= total;
+    if (total > 0)
+        m_socket->flush();
+    return total;
+}
+
+qint64 FrameWriter::socketBacklogSize() const
+{
+    return m_socket->bytesToWrite() + m_socket->encryptedBytesToWrite();
+}

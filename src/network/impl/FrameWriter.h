@@ -1,0 +1,34 @@
+// The frames on their way into one socket. The socket encrypts and keeps whatever it is given, so it is given
+// only as much as it will soon send: a large frame for a thousand clients then lies in memory once, and no
+// client holds up its thread for long.
+#pragma once
+
+#include <QByteArrayList>
+
+class QSslSocket;
+
+class FrameWriter
+{
+public:
+    static constexpr qint64 MaxBacklogSize = 40 * 1024 * 1024;
+
+    explicit FrameWriter(QSslSocket* socket) : m_socket(socket) {}
+
+    // Logs and drops a frame that no client would accept, or that a client which does not read has no room
+    // for.
+    void append(const QByteArray& frame);
+
+    // Passes the next portion on and gives its size. To be called again when the socket has written
+    // something.
+    qint64 flush();
+
+    bool isEmpty() const { return m_outBuffer.isEmpty(); }
+
+private:
+    qint64 socketBacklogSize() const;
+
+    QSslSocket* m_socket;
+    QByteArrayList m_outBuffer;
+    qsizetype m_writtenOfFirst = 0;
+    qint64 m_unwrittenSize = 0;
+};

@@ -1,0 +1,65 @@
+#include "network/impl/Mailbox.h"
+
+#include <QScopeGuard>
+
+#include <utility>
+
+void Mailbox::post(Task task)
+{
+    {
+        const QMutexLocker lock(&m_mutex);
+        m_posted.push_back(std::move(task));
+    }
+    wakeUp();
+}
+
+void Mailbox::postFollowUp(Task task)
+{
+    m_followUps.push_back(std::move(task));
+    if (!m_areFollowUpsNext)
+        wakeUp();
+}
+
+void Mailbox::wakeUp()
+{
+    if (!m_isWakeUpPending.exchange(true))
+        QMetaObject::invokeMethod(this, &Mailbox::deliver, Qt::QueuedConnection);
+}
+
+void Mailbox::deliver()
+{
+    // A task that throws must not take the rest of its batch with it.
+    auto resumeLater = qScopeGuard([this] { wakeUp(); });
+
+    m_isWakeUpPending = false;
+    {
+        const QMutexLocker lock(&m_mutex);
+        addToBatch(&m_posted);
+    }
+    m_areFollowUpsNext = true;
+    runBatch();
+    m_areFollowUpsNext = false;
+    addToBatch(&m_followUps);
+    runBatch();
+
+    resumeLater.dismiss();
+}
+
+void Mailbox::addToBatch(std::deque<Task>* tasks)
+{
+    if (m_batch.empty()) {
+        m_batch.swap(*tasks);
+        return;
+    }
+    std::move(tasks->begin(), tasks->end(), std::back_inserter(m_batch));
+    tasks->clear();
+}
+
+void Mailbox::runBatch()
+{
+    while (!m_batch.empty()) {
+        const Task task = std::move(m_batch.front());
+        m_batch.pop_front();
+        task();
+    }
+}

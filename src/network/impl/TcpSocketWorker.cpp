@@ -1,0 +1,247 @@
+#include "network/impl/TcpSocketWorker.h"
+
+#include "client_server_protocol/messages/Login.h"
+#include "common/LogBudget.h"
+#include "network/TcpConnection.h"
+#include "network/impl/TcpSocketWorkerThread.h"
+
+#include <QSslSocket>
+
+using namespace client_server_protocol;
+
+namespace {
+
+// What the socket reads ahead, and so about the most that one turn receives.
+constexpr qint64 ReadBufferSize = 128 * 1024;
+
+// The weight of frames that one turn decodes, and that may wait for the main thread: a large message or 16
+// small ones. Those 16 are all that a flood can put in front of another client's request.
+constexpr qint64 WeightLimit = 1024 * 1024;
+constexpr qint64 LeastWeight = WeightLimit / 16;
+
+// For the last bytes to go out, or for the last messages of a client that has gone to be read.
+constexpr int EndingTimeoutMs = 5'000;
+
+} // namespace
+
+TcpSocketWorker::TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, TcpSocketWorkerThread* thread,
+                                 MessageDecoder* decoder, int pingTimeoutMs)
+    : m_socket(socket),
+      m_connection(connection),
+      m_thread(thread),
+      m_decoder(decoder),
+      m_writer(socket),
+      m_stats(socket->peerAddress()),
+      m_logBudget(std::make_shared<LogBudget>(socket->peerAddress().toString()))
+{
+    m_socket->setParent(this);
+    m_timer.setSingleShot(true);
+    m_timer.setInterval(pingTimeoutMs);
+    m_thread->adopt(this, [this] { init(); });
+}
+
+TcpSocketWorker::~TcpSocketWorker()
+{
+    if (m_heavyFrame)
+        m_heavyFrame->cancel();
+    m_socket->disconnect(this);
+    delete m_socket;
+    qDebug() << "Destroyed;" << m_stats.toStringForLog();
+}
+
+void TcpSocketWorker::sendToClient(const OutgoingMessage& message)
+{
+    m_thread->mailbox()->post([this, message] {
+        if (!isConnected())
+            return;
+        const LogBudget::Scope logScope(m_logBudget.get());
+        m_writer.append(message.frame(m_compression));
+        scheduleTurn();
+    });
+}
+
+void TcpSocketWorker::closeAndDeleteLater()
+{
+    m_thread->mailbox()->post([this] {
+        m_isClosing = true;
+        m_timer.start(EndingTimeoutMs);
+        scheduleTurn();
+    });
+}
+
+void TcpSocketWorker::init()
+{
+    m_socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+    m_socket->setReadBufferSize(ReadBufferSize);
+    connect(m_socket, &QSslSocket::readyRead, this, &TcpSocketWorker::scheduleTurn);
+    connect(m_socket, &QSslSocket::disconnected, this, &TcpSocketWorker::onSocketDisconnectedFromHost);
+    connect(m_socket, &QSslSocket::encryptedBytesWritten, this, [this] {
+        if (!m_writer.isEmpty())
+            scheduleTurn();
+    });
+    connect(&m_timer, &GreenTimer::timeout, this, &TcpSocketWorker::onTimeout);
+    m_timer.start();
+
+    // No signal will come for what has happened to the socket on its way here.
+    scheduleTurn();
+    if (!isConnected())
+        onSocketDisconnectedFromHost();
+}
+
+void TcpSocketWorker::scheduleTurn()
+{
+    if (std::exchange(m_isTurnScheduled, true))
+        return;
+    m_thread->mailbox()->postFollowUp([worker = QPointer(this)] {
+        if (worker)
+            worker->takeTurn();
+    });
+}
+
+void TcpSocketWorker::takeTurn()
+{
+    m_isTurnScheduled = false;
+    const LogBudget::Scope logScope(m_logBudget.get());
+    if (isConnected())
+        m_stats.onDataSent(m_writer.flush());
+    if (m_isClosing)
+        goOnClosing();
+    else
+        readMessages();
+}
+
+void TcpSocketWorker::readMessages()
+{
+    qint64 weightLeft = WeightLimit;
+    bool hasReceived = false;
+    while (mayTakeFrames()) {
+        if (weightLeft <= 0)
+            return scheduleTurn();
+
+        if (const DataFrame frame = m_reader.takeFrame(); !frame.isNull()) {
+            const qint64 weight = qMax(MessageDecoder::weightOf(frame), LeastWeight);
+            weightLeft -= weight;
+            decode(frame, weight);
+        } else if (m_reader.isHopeless()) {
+            qCritical() << "Too much data without a valid DataFrame; peer:" << m_stats.peerAddress();
+            return cutOff();
+        } else if (m_socket->bytesAvailable() == 0) {
+            if (!isConnected())
+                reportDisconnect();
+            return;
+        } else if (std::exchange(hasReceived, true)) {
+            return scheduleTurn();
+        } else {
+            receiveBytes();
+        }
+    }
+}
+
+// Whatever ends the pause schedules a turn.
+bool TcpSocketWorker::mayTakeFrames() const
+{
+    return !m_isDisconnectReported && !m_heavyFrame && m_weightWaitingForMainThread < WeightLimit;
+}
+
+void TcpSocketWorker::receiveBytes()
+{
+    const QByteArray bytes = m_socket->read(m_socket->bytesAvailable());
+    m_stats.onDataReceived(bytes.size());
+    m_reader.append(bytes);
+    if (isConnected())
+        m_timer.start();
+}
+
+void TcpSocketWorker::decode(const DataFrame& frame, qint64 weight)
+{
+    if (!MessageDecoder::isHeavy(frame))
+        return onNetworkMessageCreated(MessageDecoder::decode(frame), weight);
+
+    m_heavyFrame = new QFutureWatcher<MessageDecoder::Result>(this);
+    connect(m_heavyFrame, &QFutureWatcherBase::finished, this, [this, weight] {
+        onNetworkMessageCreated(m_heavyFrame->result(), weight);
+        std::exchange(m_heavyFrame, nullptr)->deleteLater();
+        scheduleTurn();
+    });
+    m_heavyFrame->setFuture(m_decoder->decodeAside(frame, m_logBudget));
+}
+
+void TcpSocketWorker::onNetworkMessageCreated(const MessageDecoder::Result& message, qint64 weight)
+{
+    if (!message || m_isDisconnectReported)
+        return;
+
+    // Decided here, so that the answer to the handshake already has the form that the handshake allows.
+    if (const auto* handshake = message->as<HandshakeRequest>()) {
+        const bool readsCompressed =
+            handshake->networkMessageTypesSupportedByClient().contains(NetworkMessageType::CompressionMark);
+        m_compression = readsCompressed ? Compression::Allowed : Compression::Forbidden;
+    }
+
+    m_weightWaitingForMainThread += weight;
+    m_thread->mainMailbox()->post([this, connection = m_connection, message, weight] {
+        if (!connection)
+            return;
+        onMessageTakenByMainThread(weight);
+        emit connection->networkMessage(*message, connection);
+    });
+}
+
+// Runs on the main thread.
+void TcpSocketWorker::onMessageTakenByMainThread(qint64 weight)
+{
+    const qint64 before = m_weightWaitingForMainThread.fetch_sub(weight);
+    if (before >= WeightLimit && before - weight < WeightLimit)
+        m_thread->mailbox()->post([this] { scheduleTurn(); });
+}
+
+bool TcpSocketWorker::isConnected() const
+{
+    return m_socket->state() == QAbstractSocket::ConnectedState;
+}
+
+void TcpSocketWorker::goOnClosing()
+{
+    // Closing with unread input resets the connection, which can destroy the last answer on its way.
+    if (const qint64 unread = m_socket->bytesAvailable())
+        m_socket->skip(unread);
+
+    if (isConnected() && m_writer.isEmpty())
+        m_socket->disconnectFromHost();
+    if (m_socket->state() == QAbstractSocket::UnconnectedState)
+        deleteLater();
+}
+
+// The connection hears of it after the messages that came before.
+void TcpSocketWorker::onSocketDisconnectedFromHost()
+{
+    qDebug() << "Disconnected From Host; peer:" << m_stats.peerAddress();
+    m_timer.start(EndingTimeoutMs);
+    scheduleTurn();
+}
+
+void TcpSocketWorker::onTimeout()
+{
+    if (m_isClosing)
+        return deleteLater();
+    if (isConnected())
+        qDebug() << "Ping timeout; timeout:" << m_stats.millisSinceDataReceived()
+                 << ", peer:" << m_stats.peerAddress();
+    cutOff();
+}
+
+void TcpSocketWorker::cutOff()
+{
+    m_socket->abort();
+    reportDisconnect();
+}
+
+void TcpSocketWorker::reportDisconnect()
+{
+    if (std::exchange(m_isDisconnectReported, true))
+        return;
+    m_thread->mainMailbox()->post([connection = m_connection] {
+        if (connection)
+            emit connection->disconnectedFromHost(connection);
+    });
+}

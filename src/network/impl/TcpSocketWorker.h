@@ -1,0 +1,74 @@
+// The half of a TcpConnection that lives on a worker thread and does the byte work: frames into messages,
+// messages into frames, and cutting off a client that has fallen silent.
+//
+// The workers of a thread take short turns, so a client that floods delays the others by one turn. While too
+// many of its messages wait for the main thread its socket is not read, and TCP makes it wait as well.
+//
+// A worker stays until its connection asks it to close, so the connection may always call it.
+#pragma once
+
+#include "client_server_protocol/OutgoingMessage.h"
+#include "common/GreenTimer.h"
+#include "network/impl/FrameReader.h"
+#include "network/impl/FrameWriter.h"
+#include "network/impl/MessageDecoder.h"
+#include "network/impl/TcpSocketWorkerStats.h"
+
+#include <QFutureWatcher>
+#include <QPointer>
+
+#include <atomic>
+
+class TcpConnection;
+class TcpSocketWorkerThread;
+
+class TcpSocketWorker : public QObject
+{
+public:
+    // The public functions are for the main thread. This one takes the socket and moves to the given thread.
+    TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, TcpSocketWorkerThread* thread,
+                    MessageDecoder* decoder, int pingTimeoutMs);
+    ~TcpSocketWorker() override;
+
+    void sendToClient(const client_server_protocol::OutgoingMessage& message);
+
+    // Sends what is still unsent, for a few seconds at most, and deletes itself.
+    void closeAndDeleteLater();
+
+private:
+    void init();
+    void scheduleTurn();
+    void takeTurn();
+
+    void readMessages();
+    bool mayTakeFrames() const;
+    void receiveBytes();
+    void decode(const DataFrame& frame, qint64 weight);
+    void onNetworkMessageCreated(const MessageDecoder::Result& message, qint64 weight);
+    void onMessageTakenByMainThread(qint64 weight);
+
+    bool isConnected() const;
+    void goOnClosing();
+    void onSocketDisconnectedFromHost();
+    void onTimeout();
+    void cutOff();
+    void reportDisconnect();
+
+    QSslSocket* const m_socket;
+    const QPointer<TcpConnection> m_connection; // followed on the main thread only
+    TcpSocketWorkerThread* const m_thread;
+    MessageDecoder* const m_decoder;
+
+    FrameReader m_reader;
+    FrameWriter m_writer;
+    TcpSocketWorkerStats m_stats;
+    const std::shared_ptr<LogBudget> m_logBudget;
+    GreenTimer m_timer{this}; // the client's silence, and at the end the time that is left for ending
+    QFutureWatcher<MessageDecoder::Result>* m_heavyFrame = nullptr;
+    std::atomic<qint64> m_weightWaitingForMainThread = 0;
+
+    client_server_protocol::Compression m_compression = client_server_protocol::Compression::Forbidden;
+    bool m_isTurnScheduled = false;
+    bool m_isDisconnectReported = false;
+    bool m_isClosing = false;
+};

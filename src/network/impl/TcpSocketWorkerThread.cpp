@@ -1,0 +1,36 @@
+#include "network/impl/TcpSocketWorkerThread.h"
+
+#include "diagnostics/ExecutionMonitor.h"
+
+TcpSocketWorkerThread::TcpSocketWorkerThread(const QString& name, Mailbox* mainMailbox)
+    : m_mainMailbox(mainMailbox)
+{
+    setObjectName(name + '-' + QString::number(quintptr(this), 16));
+    m_mailbox.moveToThread(this);
+    start();
+}
+
+TcpSocketWorkerThread::~TcpSocketWorkerThread()
+{
+    m_mailbox.post([this] { quit(); });
+    wait();
+}
+
+void TcpSocketWorkerThread::adopt(QObject* object, Mailbox::Task start)
+{
+    object->moveToThread(this);
+    m_mailbox.post([this, object, start = std::move(start)] {
+        object->setParent(m_parentOfAdopted);
+        start();
+    });
+}
+
+void TcpSocketWorkerThread::run()
+{
+    QObject parentOfAdopted;
+    m_parentOfAdopted = &parentOfAdopted;
+
+    // An exception ends the event loop, but the other sockets of the thread must still be served.
+    while (ExecutionMonitor::execute([this] { exec(); }) != 0) {
+    }
+}

@@ -1,0 +1,22 @@
+// One thread for each processor, handed out in turns, and the mailbox through which they all reach the main
+// thread. What is still in that mailbox when the pool goes is dropped.
+#pragma once
+
+#include "network/impl/TcpSocketWorkerThread.h"
+
+#include <memory>
+#include <vector>
+
+class TcpSocketWorkerThreadPool
+{
+public:
+    // The threads start at once: later there might be no descriptor left for their event loops.
+    explicit TcpSocketWorkerThreadPool(const QString& threadName);
+
+    TcpSocketWorkerThread* nextThread() { return m_threads[m_useCount++ % m_threads.size()].get(); }
+
+private:
+    Mailbox m_mainMailbox;
+    std::vector<std::unique_ptr<TcpSocketWorkerThread>> m_threads;
+    size_t m_useCount = 0;
+};
