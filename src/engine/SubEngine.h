@@ -1,0 +1,45 @@
+// What the sub-engines share: the storage, each other, one way to refuse and one way to announce.
+#pragma once
+
+#include <QString>
+
+#include <source_location>
+
+class ChangeCounter;
+class Engine;
+class EngineEvent;
+class Storage;
+
+struct EngineContext
+{
+    Engine* engine;
+    Storage* storage;
+    ChangeCounter* changes;
+};
+
+class SubEngine
+{
+    Q_DISABLE_COPY_MOVE(SubEngine)
+
+public:
+    explicit SubEngine(const EngineContext& context);
+
+protected:
+    using Caller = std::source_location;
+
+    ~SubEngine() = default;
+
+    // Logs in the name of the calling operation, and gives false.
+    static bool refuse(const QString& reason, Caller caller = Caller::current());
+    static bool refuse(const QString& reason, qint64 id, Caller caller = Caller::current());
+
+    // These refuse what is not stored.
+    [[nodiscard]] bool checkUserExists(qint64 userId, Caller caller = Caller::current()) const;
+    [[nodiscard]] bool checkRoomExists(qint64 roomId, Caller caller = Caller::current()) const;
+
+    void announce(const EngineEvent& event) const;
+
+    Engine* const m_engine;
+    Storage* const m_storage;
+    ChangeCounter* const m_changes;
+};

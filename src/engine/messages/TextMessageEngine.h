@@ -1,0 +1,80 @@
+// The text messages, with their discussions and read marks. The writes are in TextMessageEngine.cpp, the
+// reads in TextMessageEngineReads.cpp.
+#pragma once
+
+#include "engine/SubEngine.h"
+#include "model/messages/DiscussionChart.h"
+#include "model/messages/IssueChart.h"
+#include "model/messages/IssueFilter.h"
+#include "model/messages/TextMessageSet.h"
+#include "model/messages/UnreadTextMessagesSummary.h"
+#include "model/sync/EntityIdToLastModifiedMap.h"
+
+class TextMessageEngine : public SubEngine
+{
+public:
+    using SubEngine::SubEngine;
+
+    qint64 nextTextMessageId();
+
+    // Created now, read by its sender alone, and without reactions. Gives the id that it has drawn, also when
+    // the sender or the room does not exist and nothing is stored. The parent is not checked.
+    qint64 createTextMessage(qint64 userId, qint64 roomId, qint64 parentTextMessageId, TextMessageType type,
+                             TextMarkupType markupType, const QString& text,
+                             const TextMessageProperties& properties);
+
+    // Both store the message as given, times included. An update to another sender, room or parent is a
+    // deletion, replies and attachments included, and a new row under the same id.
+    bool createTextMessage(const TextMessage& message);
+    bool updateTextMessage(const TextMessage& message);
+
+    // Its replies go first, to any depth, and before each message its attachments; each has its own event.
+    bool deleteTextMessageByTextMessageId(qint64 textMessageId);
+
+    // Steps of a larger deletion, which announces itself: no events here. The attachments must be gone.
+    void deleteTextMessagesByUserId(qint64 userId);
+    void deleteTextMessagesByRoomId(qint64 roomId);
+    void deleteTextMessagesByRoomIdAndTextMessageIdRange(qint64 roomId, const EntityIdRange& range);
+
+    // Skips the messages that do not exist or are not in the reader's rooms. One event holds all others.
+    void setTextMessageReadTimestamps(qint64 readerUserId, const QMap<qint64, qint64>& readUtcMillisById);
+
+    // These two leave the last-modified times alone, so clients do not learn of the marks.
+    void markAsReadTextMessagesByTextMessageIds(const FlatSet<qint64>& textMessageIds, qint64 readerUserId);
+    void markAsReadAllUnreadTextMessagesInRoom(qint64 roomId, qint64 readerUserId);
+
+    TextMessage findTextMessageByTextMessageId(qint64 textMessageId) const;
+    TextMessage lastTextMessageByUserIdAndRoomId(qint64 userId, qint64 roomId) const;
+    TextMessage lastTopLevelTextMessageInRoom(qint64 roomId) const;
+    // Only those in the user's rooms.
+    TextMessageSet textMessagesByTextMessageIdsAndUserId(const FlatSet<qint64>& textMessageIds,
+                                                         qint64 userId) const;
+    TextMessageSet textMessagesByRoomIdsAndTextMessageType(const FlatSet<qint64>& roomIds,
+                                                           TextMessageType type) const;
+
+    // The newest messages, replies among them. Here and below a negative limit is no limit.
+    TextMessageSet latestTextMessagesInRoom(qint64 roomId, qint64 greaterThanId, int limit) const;
+    // The messages with this parent that are nearest to the boundary, without the boundary itself.
+    TextMessageSet previousTextMessagesInRoom(qint64 roomId, qint64 parentId, qint64 boundaryId,
+                                              int limit) const;
+    TextMessageSet nextTextMessagesInRoom(qint64 roomId, qint64 parentId, qint64 boundaryId, int limit) const;
+
+    // These are shared with the cache: while one is held, a write to the room has to copy it.
+    EntityIdToLastModifiedMap textMessageIdToLastModifiedMap(qint64 roomId) const;
+    DiscussionChart discussionChartByRoomId(qint64 roomId) const;
+
+    EntityIdToLastModifiedMap textMessageIdToLastModifiedMap(qint64 roomId, const EntityIdRange& range) const;
+    QByteArray textMessageSummaryChecksum(qint64 roomId, int textMessagesPerPage) const;
+    // The direct replies. Refused for a message that is a reply itself.
+    FlatSet<qint64> discussionTextMessageIdsByTopLevelTextMessageId(qint64 textMessageId) const;
+    UnreadTextMessagesSummary unreadTextMessagesSummaryByUserId(qint64 userId) const;
+    FlatSet<qint64> userIdsWhoCreatedTextMessagesInRoom(qint64 roomId) const;
+    IssueChart issueChart(const IssueFilter& filter) const;
+    qint64 textMessageCount() const;
+
+private:
+    [[nodiscard]] bool checkCanBeCreated(const TextMessage& message) const;
+    void insert(const TextMessage& message);
+    void remove(const TextMessage& message);
+    void countAuthorsChanged(const TextMessage& message);
+};

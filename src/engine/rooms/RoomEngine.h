@@ -1,0 +1,40 @@
+// The rooms, public and private.
+#pragma once
+
+#include "common/TimeRange.h"
+#include "engine/SubEngine.h"
+#include "model/rooms/RoomSet.h"
+#include "model/rooms/UserToRoomRelationSet.h"
+
+class RoomEngine : public SubEngine
+{
+public:
+    using SubEngine::SubEngine;
+
+    qint64 nextRoomId();
+
+    // One event announces the room together with its first members.
+    bool createRoom(const Room& room, const UserToRoomRelationSet& relations);
+    // Refused for two users who have one already.
+    bool createPrivateRoom(qint64 firstUserId, qint64 secondUserId);
+    // Stores the room as given, times included.
+    bool updateRoom(const Room& room);
+
+    // With all that is in it. Here and below, the files of the attachments are left to a listener.
+    bool deleteRoomByRoomId(qint64 roomId);
+    // Deletes the top-level messages created in the span, with their replies of whatever time.
+    bool clearChatHistory(qint64 roomId, const TimeRange& span);
+
+    Room findRoomByRoomId(qint64 roomId) const;
+    // Null for the same user twice.
+    Room findPrivateRoomByUserIds(qint64 firstUserId, qint64 secondUserId) const;
+    RoomSet roomsByRoomIds(const FlatSet<qint64>& roomIds) const;
+    RoomSet roomsByUserId(qint64 userId) const;
+    RoomSet roomsByUserIdAndRoomType(qint64 userId, RoomType roomType) const;
+    FlatSet<qint64> roomIdsByUserIdAndRoomType(qint64 userId, RoomType roomType) const;
+    RoomSet allRooms() const;
+    bool isUserInRoom(qint64 userId, qint64 roomId) const;
+
+private:
+    QList<qint64> textMessageIdsToClear(qint64 roomId, const TimeRange& span) const;
+};

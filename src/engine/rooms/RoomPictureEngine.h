@@ -1,0 +1,31 @@
+// The pictures of rooms, stored as they come.
+#pragma once
+
+#include "engine/PictureChecksums.h"
+#include "engine/SubEngine.h"
+#include "model/rooms/RoomPicture.h"
+
+class RoomPictureEngine : public SubEngine
+{
+public:
+    using SubEngine::SubEngine;
+
+    // Last modified now; created now, unless it replaces a picture.
+    bool createOrUpdateRoomPicture(qint64 roomId, const QByteArray& imageData,
+                                   const RoomPictureProperties& properties);
+    bool createOrUpdateRoomPicture(const RoomPicture& picture);
+
+    // Announced also when there was no picture.
+    void deleteRoomPictureByRoomId(qint64 roomId);
+
+    RoomPicture findRoomPictureByRoomId(qint64 roomId) const;
+    QByteArray roomPicturesChecksumByRoomIds(const FlatSet<qint64>& roomIds) const;
+    // -1 without a picture.
+    qint64 roomPictureLastModifiedUtcMillisByRoomId(qint64 roomId) const;
+    qint64 roomPictureCount() const;
+
+    void forgetKeptAnswers() { m_checksums.clear(); }
+
+private:
+    mutable PictureChecksums m_checksums;
+};

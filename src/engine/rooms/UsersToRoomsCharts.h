@@ -1,0 +1,50 @@
+// The charts of users and their checksums, each kept until something changes that the user can see. One
+// change sends many clients asking, most of them to learn that their copy is current: a kept checksum tells
+// them so without a chart. Hashing a chart is work for another thread, so the caller does it:
+//
+//     if (charts->isKnownToBeCurrent(userId, checksumOfClient))
+//         return UsersToRoomsChart();
+//     const qint64 version = charts->versionOf(userId);
+//     const UsersToRoomsChart chart = charts->chartOf(userId);
+//     ...                                                      // chart.checksum(), on the thread pool
+//     charts->keepChecksum(userId, version, checksum);
+#pragma once
+
+#include "engine/SubEngine.h"
+#include "model/rooms/UsersToRoomsChart.h"
+
+#include <QCache>
+#include <QHash>
+
+class UsersToRoomsCharts
+{
+public:
+    // A chart takes 0.6 MB for a room of 10,000. Beyond this, those that were asked for last are kept.
+    static constexpr qsizetype DefaultMaxKeptBytes = 32 << 20;
+
+    explicit UsersToRoomsCharts(const EngineContext& context, qsizetype maxKeptBytes = DefaultMaxKeptBytes);
+
+    UsersToRoomsChart chartOf(qint64 userId);
+
+    // Changes whenever the user's chart may have changed.
+    qint64 versionOf(qint64 userId) const;
+
+    void keepChecksum(qint64 userId, qint64 version, const QByteArray& checksum);
+    // Empty if that of the current chart has not been kept.
+    QByteArray keptChecksumOf(qint64 userId) const;
+    bool isKnownToBeCurrent(qint64 userId, const QByteArray& checksum) const;
+
+    void forgetKeptAnswers();
+
+private:
+    template<class T>
+    struct Kept
+    {
+        qint64 version = -1;
+        T value;
+    };
+
+    const EngineContext m_context;
+    QCache<qint64, Kept<UsersToRoomsChart>> m_chartByUserId;
+    QHash<qint64, Kept<QByteArray>> m_checksumByUserId;
+};

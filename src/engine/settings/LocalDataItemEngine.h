@@ -1,0 +1,16 @@
+// The data that belongs to this installation alone.
+#pragma once
+
+#include "engine/SubEngine.h"
+#include "model/settings/LocalDataItem.h"
+
+class LocalDataItemEngine : public SubEngine
+{
+public:
+    using SubEngine::SubEngine;
+
+    // Ascending by id. A negative limit is no limit.
+    QList<LocalDataItem> localDataItemsByDataType(LocalDataItemDataType dataType, int limit) const;
+
+    bool deleteLocalDataItemByLocalDataItemId(qint64 itemId);
+};

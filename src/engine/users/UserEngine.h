@@ -1,0 +1,46 @@
+// The user accounts.
+#pragma once
+
+#include "engine/SubEngine.h"
+#include "model/users/UserSet.h"
+
+#include <QHash>
+
+#include <optional>
+
+class UserEngine : public SubEngine
+{
+public:
+    UserEngine(const EngineContext& context, int deletionDelayMs);
+
+    qint64 nextUserId();
+
+    // Both store the user as given, times included, and refuse a name that another user has. An update to the
+    // status DeletionInProgress deletes the user a moment later, if that is still his status then.
+    bool createUser(const User& user);
+    bool updateUser(const User& user);
+
+    // With his messages, attachments, private rooms, memberships, picture and saved sessions.
+    bool deleteUserByUserId(qint64 userId);
+
+    UserSet allUsers() const;
+    User findUserByUserId(qint64 userId) const;
+    User findUserByUserName(const QString& userName) const;
+    // By the first address only, whatever its case and the blanks around it. Of several users, the oldest.
+    User findUserByEmailAddress(const QString& emailAddress) const;
+    UserSet usersByUserIds(const FlatSet<qint64>& userIds) const;
+    UserSet usersByRoomId(qint64 roomId) const;
+    FlatSet<qint64> userIdsByRoomId(qint64 roomId) const;
+
+    // The administrators, and the members of the user's rooms.
+    FlatSet<qint64> usersToNotifyAboutUserEvent(qint64 userId) const;
+
+    void forgetKeptAnswers();
+
+private:
+    [[nodiscard]] bool store(const User& user, Caller caller = Caller::current());
+    void deleteUnlessReprieved(qint64 userId);
+
+    const int m_deletionDelayMs;
+    mutable std::optional<QHash<QString, qint64>> m_userIdByEmailAddress;
+};

@@ -1,0 +1,46 @@
+// The pictures of users, and their thumbnails. A thumbnail is made once for each picture, when it is first
+// asked for.
+#pragma once
+
+#include "engine/PictureChecksums.h"
+#include "engine/SubEngine.h"
+#include "model/users/UserPicture.h"
+
+#include <QHash>
+
+class UserPictureEngine : public SubEngine
+{
+public:
+    using SubEngine::SubEngine;
+
+    // Last modified now; created now, unless it replaces a picture.
+    bool createOrUpdateUserPicture(qint64 userId, const QByteArray& imageData,
+                                   const UserPictureProperties& properties);
+    bool createOrUpdateUserPicture(const UserPicture& picture);
+
+    // Announced also when there was no picture.
+    void deleteUserPictureByUserId(qint64 userId);
+
+    UserPicture findUserPictureByUserId(qint64 userId) const;
+    QByteArray usersPicturesChecksumByUsersIds(const FlatSet<qint64>& userIds) const;
+    // -1 without a picture.
+    qint64 userPictureLastModifiedUtcMillisByUserId(qint64 userId) const;
+    qint64 userPictureCount() const;
+
+    // Empty without a usable picture. The first call decodes whatever the user has uploaded, which can take a
+    // second.
+    QByteArray findUserThumbnailByUserId(qint64 userId) const;
+
+    // For a caller that must not wait for that: he runs makeThumbnail (Thumbnail.h) on another thread for the
+    // picture that awaits it, unless that is null. The result is not kept if the picture has changed since.
+    UserPicture pictureAwaitingThumbnail(qint64 userId) const;
+    void keepThumbnail(const UserPicture& picture, const QByteArray& thumbnail);
+
+    void forgetKeptAnswers();
+
+private:
+    void forgetAnswersAbout(qint64 userId);
+
+    mutable QHash<qint64, QByteArray> m_thumbnailByUserId; // a few kilobytes each, of stored users only
+    mutable PictureChecksums m_checksums;
+};
