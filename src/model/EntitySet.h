@@ -7,8 +7,7 @@
 //     {
 //     public:
 //         using EntitySet::EntitySet;
-//         RoomSet unnamedRooms() const { return select([](const Room& r) { return r.m_roomName.isEmpty(); });
-//         }
+//         RoomSet roomsByRoomIds(const FlatSet<qint64>& roomIds) const { return selectByIds(roomIds); }
 //     };
 #pragma once
 

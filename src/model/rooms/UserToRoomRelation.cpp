@@ -2,8 +2,8 @@
 
 namespace {
 
-// Most memberships never leave the defaults. Loading, sending and hashing them all is spared the 303 bytes'
-// worth of keys for each.
+// Most memberships never leave the defaults. Their bytes are made once and recognised whole, which spares
+// loading, sending and hashing them thirty keys each.
 const QByteArray& defaultBytes()
 {
     static const QByteArray bytes = UserToRoomRelationProperties().KeyedRecord::toByteArray();

@@ -1,7 +1,6 @@
 // An account. The null user stands for "no such user" wherever one is looked up.
 //
-//     User::of(userId, userName, User::passwordHash(password), UserStatus::Active, isAdmin, properties, now,
-//     now)
+//     User::of(id, name, User::passwordHash(password), UserStatus::Active, isAdmin, properties, now, now)
 #pragma once
 
 #include "model/users/UserProperties.h"

@@ -1,5 +1,4 @@
-// Finds users by a part of their name, in any case. The earlier the phrase stands in it, the better the
-// match.
+// Finds users by a part of their name, in any case. The earlier it stands, the better the match.
 #pragma once
 
 #include "model/users/User.h"
