@@ -6,14 +6,14 @@
 class IssueStatus : public EnumValue<IssueStatus>
 {
 public:
-    enum Value : qint8 { Backlog = 1, ToBeDone, InProgress, ToVerify, Done, Declined = 7 };
+    enum Value : qint8 { Backlog = 1, ToDo, InProgress, ToVerify, Done, Declined = 7 };
 
     // clang-format off
     static constexpr TranslatedEnumRow rows[] = {
         {{Backlog, "Backlog"},
          {.de = "Aufgabenliste", .en = "Backlog", .hu = "Várakozás",
           .ru = "Бэклог", .tr = "İş listesi", .uk = "Беклог"}},
-        {{ToBeDone, "ToBeDone"},
+        {{ToDo, "ToDo"},
          {.de = "Zu erledigen", .en = "To Do", .hu = "Tennivaló",
           .ru = "Сделать", .tr = "Yapılacak", .uk = "Зробити"}},
         {{InProgress, "InProgress"},
