@@ -1,0 +1,14 @@
+// Turns the database of the previous generation into a new file, once. The old file is only read. The new one
+// is written under another name and renamed when it is complete, so whenever the process ends, there is a
+// finished database or none.
+#pragma once
+
+#include <QString>
+
+namespace V8ToV9DatabaseConvertor {
+
+// True also when there is nothing to do: without a v8 file, or with a v9 file. A failure is logged, and the
+// next start tries again.
+[[nodiscard]] bool tryToConvertIfNotExists(const QString& storageDirPath);
+
+} // namespace V8ToV9DatabaseConvertor
