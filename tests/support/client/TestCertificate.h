@@ -1,0 +1,19 @@
+// A self-signed certificate for "localhost" that is made in a millisecond, where the server's own takes
+// seconds.
+#pragma once
+
+#include "network/tls/SslCertificate.h"
+
+struct TestCertificate
+{
+    enum KeyType { EllipticCurve, Ed25519, Rsa };
+
+    // A new key every time. With a pass phrase its PEM is encrypted.
+    explicit TestCertificate(KeyType keyType = EllipticCurve, const QByteArray& passPhrase = {});
+
+    SslCertificate toSslCertificate() const;
+
+    QByteArray m_certificatePem;
+    QByteArray m_privateKeyPem;
+    QByteArray m_passPhrase;
+};
