@@ -1,0 +1,182 @@
+// What a full disk, a lock, a damaged file and a kill do. The fixture ends each test with SQLite's own
+// checks.
+#include "StorageFixture.h"
+
+#include "storage/sqlite/SQLiteDatabase.h"
+#include "support/Wait.h"
+#include "support/storage/FullDisk.h"
+
+#include <QCoreApplication>
+#include <QFile>
+
+#include <csignal>
+#include <thread>
+
+using testing::ElementsAre;
+
+namespace {
+
+// More than SQLite holds in memory: a transaction with it writes to the file before its commit.
+const QString hugeText(8'000'000, 'x');
+
+// Catches around the delivery of each timer event, as the application does.
+struct TimerFailures : QObject
+{
+    TimerFailures() { qApp->installEventFilter(this); }
+
+    bool eventFilter(QObject* receiver, QEvent* event) override
+    {
+        if (event->type() != QEvent::Timer)
+            return false;
+        try {
+            receiver->event(event);
+        } catch (const DataLayerException& exception) {
+            messages.append(exception.what());
+        }
+        return true;
+    }
+
+    QStringList messages;
+};
+
+struct Faults : StorageFixture
+{
+    Faults() { storage->commit(); }
+
+    QStringList committedUsers() const
+    {
+        return storage.query("SELECT USER_NAME FROM USER ORDER BY USER_ID");
+    }
+
+    TimerFailures timerFailures;
+};
+
+} // namespace
+
+TEST_F(Faults, aFullDiskAtTheCommitLosesThatTransactionOnly)
+{
+    const User lost = addUser(storage.get(), "lost");
+    {
+        const FullDisk fullDisk;
+        runPendingEvents();
+    }
+    EXPECT_THAT(timerFailures.messages, ElementsAre("database or disk is full; COMMIT"));
+    EXPECT_THAT(storage->userDao()->selectAllUsers(), ElementsAre(ann, bob));
+
+    const User cy = addUser(storage.get(), "cy");
+    runPendingEvents();
+    EXPECT_THAT(committedUsers(), ElementsAre("ann", "bob", "cy"));
+    EXPECT_GT(cy.m_userId, lost.m_userId) << "the lost user's sessions would be his";
+}
+
+TEST_F(Faults, afterAFullDiskInAStatementTheSamePassWritesAgain)
+{
+    addUser(storage.get(), "lost");
+    {
+        const FullDisk fullDisk;
+        EXPECT_EQ(failureOf([&] { addMessage(storage.get(), ann, lobby, hugeText); }),
+                  "database or disk is full");
+    }
+    addUser(storage.get(), "cy");
+    EXPECT_THAT(committedUsers(), ElementsAre("ann", "bob"));
+    runPendingEvents();
+
+    EXPECT_THAT(committedUsers(), ElementsAre("ann", "bob", "cy"));
+    EXPECT_THAT(timerFailures.messages, ElementsAre());
+}
+
+TEST_F(Faults, aFullDiskAtShutdownIsLogged)
+{
+    addUser(storage.get(), "lost");
+    {
+        const FullDisk fullDisk;
+        storage.reopen();
+    }
+    EXPECT_TRUE(log.contains("database or disk is full; COMMIT"));
+    EXPECT_THAT(storage->userDao()->selectAllUsers(), ElementsAre(ann, bob));
+}
+
+TEST_F(Faults, aFailedCommitThatKeepsItsWritesIsTriedAgainWithTheNextOnes)
+{
+    // A deferred foreign key makes the commit fail, and leaves the transaction open, until the user is back.
+    const User cy = addUser(storage.get(), "cy");
+    query("CREATE TABLE OBSTACLE (USER_ID REFERENCES USER DEFERRABLE INITIALLY DEFERRED)");
+    query("INSERT INTO OBSTACLE VALUES (3)");
+    addUser(storage.get(), "before");
+    storage->userDao()->deleteUserByUserId(cy.m_userId);
+    runPendingEvents();
+    EXPECT_THAT(timerFailures.messages, ElementsAre("constraint failed; COMMIT"));
+
+    storage->userDao()->insertOrReplaceUser(cy);
+    addUser(storage.get(), "after");
+    EXPECT_TRUE(waitUntil([&] {
+        return committedUsers() == QStringList{"ann", "bob", "cy", "before", "after"};
+    }));
+}
+
+TEST_F(Faults, aLockIsLoggedAndWaitedFor)
+{
+    SQLiteDatabase backup(storage.path());
+    backup.exec("BEGIN IMMEDIATE");
+    const std::jthread releaser([&](const std::stop_token& test) {
+        while (!test.stop_requested() && !log.contains("Waiting for another program to unlock the database:"))
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        backup.exec("COMMIT");
+    });
+
+    addUser(storage.get(), "cy");
+    storage->commit();
+    EXPECT_THAT(committedUsers(), ElementsAre("ann", "bob", "cy"));
+}
+
+TEST_F(Faults, aKillLosesWhatWasNotCommittedAndNothingElse)
+{
+    const auto writeAndDie = [&] {
+        const std::unique_ptr<Storage> doomed = storage.open();
+        addUser(doomed.get(), "committed");
+        doomed->commit();
+        addUser(doomed.get(), "lost");
+        addMessage(doomed.get(), ann, lobby, hugeText);
+        std::raise(SIGKILL);
+    };
+    EXPECT_EXIT(writeAndDie(), testing::KilledBySignal(SIGKILL), "");
+    ASSERT_GT(QFile(storage.path()).size(), hugeText.size() / 2) << "the file should be half written";
+
+    storage.reopen();
+    EXPECT_THAT(committedUsers(), ElementsAre("ann", "bob", "committed"));
+    EXPECT_EQ(storage->textMessageDao()->textMessageCount(), 0);
+}
+
+TEST(DamagedFile, thatIsNoDatabaseIsRefusedAndLeftAlone)
+{
+    const TemporaryDatabase database;
+    const QByteArray junk(5000, 'j');
+    QFile file(database.path());
+    ASSERT_TRUE(file.open(QFile::ReadWrite | QFile::Unbuffered));
+    file.write(junk);
+
+    EXPECT_TRUE(failureOf([&] { return database.open(); }).startsWith("file is not a database; "));
+    file.seek(0);
+    EXPECT_EQ(file.readAll(), junk);
+}
+
+TEST(DamagedFile, aDestroyedPageFailsItsTableAndNoOther)
+{
+    TemporaryStorage storage;
+    const User ann = addUser(storage.get(), "ann");
+    addMessage(storage.get(), ann, addRoom(storage.get()));
+    storage->commit();
+
+    const qint64 pageSize = storage.query("PRAGMA page_size")[0].toInt();
+    const qint64 page =
+        storage.query("SELECT rootpage FROM sqlite_schema WHERE name = 'TEXT_MESSAGE'")[0].toInt();
+    QFile file(storage.path());
+    ASSERT_TRUE(file.open(QFile::ReadWrite) && file.seek((page - 1) * pageSize));
+    file.write(QByteArray(pageSize, 'j'));
+    file.close();
+    storage.reopen();
+
+    EXPECT_EQ(failureOf([&] { storage->textMessageDao()->findTextMessageByTextMessageId(1); }),
+              "database disk image is malformed");
+    EXPECT_EQ(storage->userDao()->findUserByUserName("ann"), ann);
+}

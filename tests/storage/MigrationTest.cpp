@@ -1,0 +1,244 @@
+#include "StorageFixture.h"
+
+#include "storage/UserPictureDao.h"
+#include "storage/migration/V8ToV9DatabaseConvertor.h"
+#include "storage/sqlite/SQLiteDatabase.h"
+#include "support/storage/FullDisk.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+#include <csignal>
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr char V8Name[] = "tarnel_server_database_v8.db";
+constexpr char V9Name[] = "tarnel_server_database_v9.db";
+
+// Ann's profile holds the first name "Ann"; the metadata of message 2 says Issue and Bug.
+constexpr char V8Database[] = R"(
+    BEGIN;
+    CREATE TABLE ID_COUNTER (ENTITY_TYPE, NEXT_ENTITY_ID);
+    INSERT INTO ID_COUNTER VALUES (1, 30), (3, 50);
+
+    CREATE TABLE ROOM (ROOM_ID, ROOM_TYPE, ROOM_NAME, LAST_MODIFIED_UTC_MILLIS);
+    INSERT INTO ROOM VALUES (1, 1, 'Lobby', 11), (2, 0, NULL, 12);
+
+    CREATE TABLE USER (USER_ID, USER_NAME, PASSWORD_HASH, ACCOUNT_STATUS, USER_ROLES, PROFILE_FIELDS,
+                       LAST_MODIFIED_UTC_MILLIS);
+    INSERT INTO USER VALUES (1, 'ann', 'h1', 0, 3, x'PROFILEBYTES', 21), (2, 'bob', 'h2', 1, 2, NULL, 22);
+
+    CREATE TABLE USER_TO_ROOM_RELATION (USER_ID, ROOM_ID, STATE);
+    INSERT INTO USER_TO_ROOM_RELATION VALUES (1, 1, 5), (1, 2, 12), (2, 1, 18);
+
+    CREATE TABLE USER_PICTURE (USER_ID, USER_PICTURE_DATA, LAST_MODIFIED_UTC_MILLIS);
+    INSERT INTO USER_PICTURE VALUES (2, x'ff00', 31);
+
+    CREATE TABLE TEXT_MESSAGE (TEXT_MESSAGE_ID, USER_ID, ROOM_ID, PARENT_TEXT_MESSAGE_ID, CONTENT_TYPE, CONTENT,
+                               PRIORITY, METADATA, CREATED_UTC_MILLIS, LAST_MODIFIED_UTC_MILLIS);
+    INSERT INTO TEXT_MESSAGE VALUES (1, 1, 1, 0, 5, NULL, NULL, NULL, 41, 42),
+                                    (2, 2, 1, 1, 3, x'c3a9', 4, x'METADATABYTES', 43, 44);
+
+    CREATE TABLE ATTACHMENT (ATTACHMENT_ID, TEXT_MESSAGE_ID, ROOM_ID, ATTACHMENT_STATE, FILE_NAME, FILE_SIZE,
+                             FILE_CHECKSUM, FILE_METADATA, HAS_THUMBNAIL, LAST_MODIFIED_UTC_MILLIS);
+    INSERT INTO ATTACHMENT VALUES (7, 2, 1, 2, 'a.png', 5000000000, x'c0de', NULL, 2, 51);
+
+    CREATE TABLE ATTACHMENT_DOWNLOAD_TASK (ATTACHMENT_ID, FILE_PATH_NAME, STATE);
+    INSERT INTO ATTACHMENT_DOWNLOAD_TASK VALUES (7, 'down', 3);
+
+    CREATE TABLE ATTACHMENT_UPLOAD_TASK (ATTACHMENT_ID, FILE_PATH_NAME, STATE);
+    INSERT INTO ATTACHMENT_UPLOAD_TASK VALUES (7, NULL, 2);
+
+    CREATE TABLE LOCAL_DATA_ITEM (LOCAL_DATA_ITEM_ID, DATA_TYPE, DATA);
+    INSERT INTO LOCAL_DATA_ITEM VALUES (1, 1, x'01'), (2, 2, x'02'), (3, 9, x'');
+
+    CREATE TABLE SERVER_PROPERTY (TYPE, DATA);
+    INSERT INTO SERVER_PROPERTY VALUES (99, x'abcd');
+    COMMIT;
+)";
+
+struct Migration : testing::Test
+{
+    Migration()
+    {
+        ArgList field;
+        field.appendInt16(2);
+        field.appendString("Ann");
+        ArgList profile;
+        profile.appendByteArray(field.data());
+
+        ArgList metadata;
+        metadata.appendInt8(1);
+        metadata.appendInt16(256);
+        metadata.appendInt8(4);
+        metadata.appendInt8(3);
+
+        changeV8(QString(V8Database)
+                     .replace("PROFILEBYTES", profile.data().toHex())
+                     .replace("METADATABYTES", metadata.data().toHex()));
+    }
+
+    bool convert() const { return V8ToV9DatabaseConvertor::tryToConvertIfNotExists(dir.path()); }
+    void changeV8(const QString& sql) const { SQLiteDatabase(dir.filePath(V8Name)).exec(sql); }
+    QStringList files() const { return dir.entryList({"*"}, QDir::Files); }
+
+    QByteArray v8Bytes() const
+    {
+        QFile file(dir.filePath(V8Name));
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    void expectFailure()
+    {
+        const QByteArray before = v8Bytes();
+        EXPECT_FALSE(convert());
+        EXPECT_TRUE(log.contains("Database conversion failed: \""));
+        EXPECT_FALSE(log.contains("Done converting database."));
+        EXPECT_THAT(files(), ElementsAre(V8Name));
+        EXPECT_EQ(v8Bytes(), before);
+    }
+
+    LogCapture log;
+    TemporaryDatabase v9;
+    QDir dir{v9.folder()};
+};
+
+struct DamagedV8 : Migration, testing::WithParamInterface<const char*>
+{
+};
+
+} // namespace
+
+TEST_F(Migration, everythingComesOver)
+{
+    const QByteArray before = v8Bytes();
+    ASSERT_TRUE(convert());
+    EXPECT_THAT(log.take(QtWarningMsg), ElementsAre());
+    EXPECT_THAT(files(), ElementsAre(V8Name, V9Name));
+    EXPECT_EQ(v8Bytes(), before);
+    EXPECT_FALSE(QFile::permissions(v9.path()) & (QFile::ReadGroup | QFile::ReadOther));
+
+    const std::unique_ptr<Storage> storage = v9.open();
+    EXPECT_TRUE(v9.isIntact());
+    EXPECT_EQ(storage->userDao()->nextUserId(), 30);
+    EXPECT_THAT(storage->roomDao()->selectAllRooms(),
+                ElementsAre(Room::of(1, RoomType::Public, "Lobby", RoomProperties(), 11, 11),
+                            Room::of(2, RoomType::Private, "", RoomProperties(), 12, 12)));
+
+    UserProperties blank;
+    blank.setEmailAddress("");
+    UserProperties named = blank;
+    named.m_firstName = "Ann";
+    EXPECT_THAT(storage->userDao()->selectAllUsers(),
+                ElementsAre(User::of(1, "ann", "h1", UserStatus::Active, true, named, 21, 21),
+                            User::of(2, "bob", "h2", UserStatus::Suspended, false, blank, 22, 22)));
+    EXPECT_EQ(storage->userPictureDao()->findUserPictureByUserId(2),
+              UserPicture::of(2, hex("ff00"), UserPictureProperties(), 31, 31));
+
+    const auto membership = [](qint64 userId, qint64 roomId, auto... flags) {
+        return UserToRoomRelation::of(userId, roomId,
+                                      UserToRoomRelationProperties::of(flags..., RoomPermissions()));
+    };
+    EXPECT_THAT(storage->userToRoomRelationDao()->selectAllUserToRoomRelations(),
+                ElementsAre(membership(1, 1, true, false, true, false),
+                            membership(1, 2, false, false, true, true),
+                            membership(2, 1, false, true, false, false)));
+
+    TextMessageProperties blocker;
+    blocker.m_priority = TextMessagePriority::Blocker;
+    TextMessageProperties bug;
+    bug.m_priority = TextMessagePriority::Low;
+    bug.m_issueType = IssueType::Bug;
+    EXPECT_THAT(storage->textMessageDao()->selectLatestTextMessagesInRoom(1, 0, -1),
+                ElementsAre(TextMessage::of(1, 1, 1, 0, TextMessageType::Regular, TextMarkupType::TextPlain,
+                                            "", blocker, 41, 42),
+                            TextMessage::of(2, 2, 1, 1, TextMessageType::Issue, TextMarkupType::TextMarkdown,
+                                            "é", bug, 43, 44)));
+    EXPECT_EQ(storage->attachmentDao()->findAttachmentByAttachmentId(7),
+              Attachment::of(7, 2, 1, AttachmentState::fromInt(2), "a.png", 5'000'000'000, hex("c0de"),
+                             AttachmentProperties::of(true), 51, 51));
+
+    EXPECT_THAT(v9.query("SELECT * FROM ATTACHMENT_DOWNLOAD_TASK"), ElementsAre("7|down|3"));
+    EXPECT_THAT(v9.query("SELECT quote(FILE_PATH_NAME), STATE FROM ATTACHMENT_UPLOAD_TASK"),
+                ElementsAre("NULL|2"));
+    EXPECT_THAT(v9.query("SELECT DATA_TYPE, quote(DATA) FROM LOCAL_DATA_ITEM"),
+                ElementsAre("1|X'01'", "9|X''"));
+    EXPECT_THAT(v9.query("SELECT TYPE, quote(DATA) FROM SERVER_PROPERTY"), ElementsAre("99|X'ABCD'"));
+}
+
+TEST_F(Migration, logsEachStepWithItsDuration)
+{
+    ASSERT_TRUE(convert());
+    const QStringList lines = log.take().replaceInStrings(QRegularExpression("\\d+ ms"), "N ms");
+    ASSERT_EQ(lines.size(), 6 + 2 * 11);
+    EXPECT_THAT(lines.first(6), ElementsAre("Start converting database from v8 to v9...",
+                                            "  Creating tables...", "  Done creating tables. (N ms)",
+                                            "  Converting tables...", "    Converting ID_COUNTER table...",
+                                            "    Done converting ID_COUNTER table. (N ms)"));
+    EXPECT_THAT(lines.last(2),
+                ElementsAre("  Done converting tables. (N ms)", "Done converting database. (N ms)"));
+}
+
+TEST_F(Migration, happensOnlyWithAV8FileAndWithoutAV9File)
+{
+    addUser(v9.open().get(), "newer");
+    EXPECT_TRUE(convert());
+    EXPECT_THAT(v9.query("SELECT USER_NAME FROM USER"), ElementsAre("newer"));
+
+    ASSERT_TRUE(dir.remove(V8Name) && dir.remove(V9Name));
+    EXPECT_TRUE(convert());
+    EXPECT_TRUE(V8ToV9DatabaseConvertor::tryToConvertIfNotExists(dir.filePath("missing")));
+    EXPECT_THAT(files(), ElementsAre());
+    EXPECT_THAT(log.take(), ElementsAre());
+}
+
+TEST_F(Migration, afterAKillTheNextStartConvertsAgain)
+{
+    // So large that a part of it is in the file before the commit.
+    changeV8("UPDATE USER_PICTURE SET USER_PICTURE_DATA = zeroblob(8000000)");
+    const auto convertAndDie = [&] {
+        qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
+            if (text.contains("Converting ATTACHMENT table"))
+                std::raise(SIGKILL);
+        });
+        convert();
+    };
+    EXPECT_EXIT(convertAndDie(), testing::KilledBySignal(SIGKILL), "");
+    EXPECT_GT(files().size(), 1);
+    EXPECT_FALSE(dir.exists(V9Name));
+
+    ASSERT_TRUE(convert());
+    EXPECT_THAT(files(), ElementsAre(V8Name, V9Name));
+    EXPECT_THAT(v9.query("SELECT length(IMAGE_DATA) FROM USER_PICTURE"), ElementsAre("8000000"));
+    EXPECT_TRUE(v9.isIntact());
+}
+
+TEST_F(Migration, aFullDiskLeavesNoFile)
+{
+    {
+        const FullDisk fullDisk;
+        expectFailure();
+    }
+    EXPECT_TRUE(convert());
+    EXPECT_TRUE(v9.isIntact());
+}
+
+TEST_F(Migration, aTruncatedFileLeavesNoFile)
+{
+    ASSERT_TRUE(QFile::resize(dir.filePath(V8Name), v8Bytes().size() / 2));
+    expectFailure();
+}
+
+TEST_P(DamagedV8, leavesNoFile)
+{
+    changeV8(GetParam());
+    expectFailure();
+}
+
+INSTANTIATE_TEST_SUITE_P(, DamagedV8,
+                         testing::Values("INSERT INTO USER_TO_ROOM_RELATION VALUES (9, 1, 0)",
+                                         "UPDATE USER SET USER_NAME = 'ann'",
+                                         "ALTER TABLE ATTACHMENT RENAME FILE_METADATA TO OTHER",
+                                         "DROP TABLE ATTACHMENT_DOWNLOAD_TASK"));
