@@ -1,0 +1,22 @@
+#include "engine/permissions/IntercomPermissionUtil.h"
+
+#include "engine/permissions/RealTimeRules.h"
+
+UserIntercomSummary
+IntercomPermissionUtil::removeNonGrantedIntercomSummary(const Engine* engine,
+                                                        const UserIntercomSummary& summary)
+{
+    const Asker asker(summary.m_userId, engine);
+    const auto keepGranted = [&asker](FlatSet<qint64>& roomIds, Permission (*rule)(const Asker&, qint64)) {
+        QList<qint64> kept = roomIds.toList();
+        kept.removeIf([&](qint64 roomId) { return rule(asker, roomId).isDenied(); });
+        roomIds = kept;
+    };
+
+    UserIntercomSummary granted = summary;
+    keepGranted(granted.m_roomIdsToReceiveAudioFrom, mayIntercomListen);
+    keepGranted(granted.m_roomIdsToStreamAudioTo, mayIntercomTalk);
+    keepGranted(granted.m_roomIdsToReceiveCameraFrom, mayIntercomWatchVideo);
+    keepGranted(granted.m_roomIdsToStreamCameraTo, mayIntercomStreamVideo);
+    return granted;
+}

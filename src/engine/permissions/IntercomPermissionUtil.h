@@ -1,0 +1,13 @@
+// Holds what a user has switched on at the intercom against what he may use.
+#pragma once
+
+#include "model/sessions/UserIntercomSummary.h"
+
+class Engine;
+
+namespace IntercomPermissionUtil {
+
+// Each of the four sets keeps the rooms in which the summary's user has that right. Null stays null.
+UserIntercomSummary removeNonGrantedIntercomSummary(const Engine* engine, const UserIntercomSummary& summary);
+
+} // namespace IntercomPermissionUtil
