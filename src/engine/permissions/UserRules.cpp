@@ -69,7 +69,7 @@ Permission maySetUserAdminRole(const Asker& asker, qint64 targetUserId, bool isA
 }
 
 Permission maySetUserStatus(const Asker& asker, qint64 targetUserId,
-                            const QList<UserStatus>& allowedCurrentStatuses, UserStatus newStatus)
+                            const FlatSet<UserStatus>& allowedCurrentStatuses, UserStatus newStatus)
 {
     if (!asker.isActiveAdmin())
         return Permission::denied();

@@ -1,6 +1,7 @@
 // Who may administer the server, and who may see and change accounts.
 #pragma once
 
+#include "common/FlatSet.h"
 #include "engine/permissions/Asker.h"
 #include "model/users/UserStatus.h"
 
@@ -17,4 +18,4 @@ Permission mayUpdateUserProfile(const Asker& asker, qint64 targetUserId);
 // An administrator does these for anybody but himself, so that he cannot leave the server without one.
 Permission maySetUserAdminRole(const Asker& asker, qint64 targetUserId, bool isAdmin);
 Permission maySetUserStatus(const Asker& asker, qint64 targetUserId,
-                            const QList<UserStatus>& allowedCurrentStatuses, UserStatus newStatus);
+                            const FlatSet<UserStatus>& allowedCurrentStatuses, UserStatus newStatus);
