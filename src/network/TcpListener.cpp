@@ -6,6 +6,7 @@
 
 #include <QTimer>
 
+#include <sys/socket.h>
 #include <unistd.h>
 
 namespace {
@@ -18,6 +19,7 @@ constexpr int ListenBacklogSize = 65'535;
 // No client gets the last descriptors: the database, the log and the attachments need some too.
 constexpr qint64 ReservedDescriptorCount = 64;
 
+constexpr int MaxAcceptsPerPass = 256;
 constexpr int AcceptRetryMs = 100;
 constexpr int ComplaintIntervalMs = 10'000;
 
@@ -35,21 +37,27 @@ QSslConfiguration serverConfiguration(const SslCertificate& certificate)
 } // namespace
 
 TcpListener::TcpListener(const HostPort& hostPort, const SslCertificate& certificate, QObject* parent)
-    : QTcpServer(parent),
+    : QObject(parent),
       m_sslConfiguration(serverConfiguration(certificate)),
       m_openFileLimit(NetworkUtil::raiseOpenFileLimit())
 {
     qDebug().noquote() << "Preparing TcpListener, address: " + hostPort.toHostPortString() + "...";
 
     const QHostAddress address = NetworkUtil::listenAddress(hostPort.m_host);
-    setListenBacklogSize(ListenBacklogSize);
-    if (address.isNull() || !listen(address, hostPort.m_port)) {
+    m_server.setListenBacklogSize(ListenBacklogSize);
+    if (address.isNull() || !m_server.listen(address, hostPort.m_port)) {
         qCritical().noquote() << "Error in TcpListener, address: " + hostPort.toHostPortString() + ", error: "
-                                     + (address.isNull() ? "The host is not an IP address" : errorString());
+                                     + (address.isNull() ? "The host is not an IP address"
+                                                         : m_server.errorString());
         std::exit(CannotListenExitStatus);
     }
     m_threads = std::make_unique<TcpSocketWorkerThreadPool>("TcpHandshakeThread");
-    connect(this, &QTcpServer::acceptError, this, &TcpListener::onAcceptError);
+
+    // Qt's own accepting cannot be used: without a free descriptor it either spins or stops for good.
+    m_server.pauseAccepting();
+    m_acceptNotifier.setSocket(m_server.socketDescriptor());
+    m_acceptNotifier.setEnabled(true);
+    connect(&m_acceptNotifier, &QSocketNotifier::activated, this, &TcpListener::acceptConnections);
 
     qDebug().noquote() << "TcpListener is waiting for incoming connections, address: "
                               + boundHostPort().toHostPortString() + "...";
@@ -62,12 +70,29 @@ HostPort TcpListener::boundHostPort() const
     return HostPort(serverAddress().toString(), serverPort());
 }
 
-void TcpListener::incomingConnection(qintptr socketDescriptor)
+void TcpListener::acceptConnections()
+{
+    for (int i = 0; i < MaxAcceptsPerPass; ++i) {
+        const int descriptor = accept4(int(m_server.socketDescriptor()), nullptr, nullptr, SOCK_CLOEXEC);
+        if (descriptor >= 0) {
+            incomingConnection(descriptor);
+            continue;
+        }
+        if (errno != EAGAIN && errno != ECONNABORTED) {
+            complainOfRefusal(qt_error_string(errno));
+            m_acceptNotifier.setEnabled(false);
+            QTimer::singleShot(AcceptRetryMs, this, [this] { m_acceptNotifier.setEnabled(true); });
+        }
+        return;
+    }
+}
+
+void TcpListener::incomingConnection(int socketDescriptor)
 {
     // A new descriptor is the lowest free one, so its number says how many are in use.
     if (socketDescriptor >= m_openFileLimit - ReservedDescriptorCount) {
-        ::close(int(socketDescriptor));
-        return complainOfRefusal("Too many open files");
+        close(socketDescriptor);
+        return complainOfRefusal(qt_error_string(EMFILE));
     }
 
     TcpSocketWorkerThread* thread = m_threads->nextThread();
@@ -95,13 +120,6 @@ void TcpListener::offer(Protocol protocol, std::unique_ptr<QSslSocket> socket)
         emit newHttpConnection(offered);
     else
         emit newWebSocketConnection(offered);
-}
-
-// Qt stops accepting at an error, for good.
-void TcpListener::onAcceptError()
-{
-    complainOfRefusal(errorString());
-    QTimer::singleShot(AcceptRetryMs, this, &QTcpServer::resumeAccepting);
 }
 
 void TcpListener::complainOfRefusal(const QString& reason)

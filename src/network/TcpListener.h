@@ -9,6 +9,7 @@
 #include "network/tls/SslCertificate.h"
 
 #include <QDeadlineTimer>
+#include <QSocketNotifier>
 #include <QSslConfiguration>
 #include <QSslSocket>
 #include <QTcpServer>
@@ -16,7 +17,7 @@
 class TcpSocketWorkerThreadPool;
 enum class Protocol;
 
-class TcpListener : public QTcpServer
+class TcpListener : public QObject
 {
     Q_OBJECT
 
@@ -27,6 +28,8 @@ public:
 
     // With the port that the system has chosen, if 0 was asked for.
     HostPort boundHostPort() const;
+    QHostAddress serverAddress() const { return m_server.serverAddress(); }
+    quint16 serverPort() const { return m_server.serverPort(); }
 
     // For how long later clients may take to show their protocol.
     void setRecognitionTimeout(int timeoutMs) { m_recognitionTimeoutMs = timeoutMs; }
@@ -39,11 +42,13 @@ signals:
     void newWebSocketConnection(QTcpSocket* socket);
 
 private:
-    void incomingConnection(qintptr socketDescriptor) override;
+    void acceptConnections();
+    void incomingConnection(int socketDescriptor);
     void offer(Protocol protocol, std::unique_ptr<QSslSocket> socket);
-    void onAcceptError();
     void complainOfRefusal(const QString& reason);
 
+    QTcpServer m_server;
+    QSocketNotifier m_acceptNotifier{QSocketNotifier::Read};
     const QSslConfiguration m_sslConfiguration;
     const qint64 m_openFileLimit;
     int m_recognitionTimeoutMs = 10'000;

@@ -40,14 +40,14 @@ TcpSocketProtocolResolver::~TcpSocketProtocolResolver()
         m_socket->disconnect(this);
 }
 
-void TcpSocketProtocolResolver::start(qintptr socketDescriptor)
+void TcpSocketProtocolResolver::start(int socketDescriptor)
 {
     m_socket = std::make_unique<QSslSocket>();
     SslSocketLogger::attachTo(m_socket.get());
     if (!m_socket->setSocketDescriptor(socketDescriptor)) {
         qCritical() << "Failed to call QSslSocket::setSocketDescriptor(), socket descriptor: "
                     << socketDescriptor;
-        close(int(socketDescriptor));
+        close(socketDescriptor);
         return drop();
     }
     if (const quint32 address = m_socket->peerAddress().toIPv4Address(); isBlocked(address)) {

@@ -25,7 +25,7 @@ public:
     ~TcpSocketProtocolResolver() override;
 
     // Takes the descriptor.
-    void start(qintptr socketDescriptor);
+    void start(int socketDescriptor);
 
 private:
     void awaitFirstBytes();

@@ -1,0 +1,200 @@
+#include "PingServer.h"
+#include "common/LogBudget.h"
+
+#include <QThread>
+#include <QtEndian>
+
+using namespace client_server_protocol;
+using namespace testing;
+
+namespace {
+
+constexpr int MiB = 1024 * 1024;
+
+// Whatever the stranger does, a neighbour on every worker thread must still be served.
+class BadClient : public PingServer
+{
+protected:
+    BadClient()
+    {
+        for (int i = 0; i < QThread::idealThreadCount(); ++i)
+            connectionOf(m_neighbours.emplace_back(port()));
+        m_connection = connectionOf(m_stranger);
+        m_log.take();
+        m_pingCount = 0;
+    }
+
+    void TearDown() override { expectNeighboursAreServed(); }
+
+    void expectNeighboursAreServed()
+    {
+        for (TestClient& neighbour : m_neighbours)
+            EXPECT_TRUE(isServed(neighbour));
+    }
+
+    TestClient m_stranger{port()};
+    TcpConnection* m_connection = nullptr;
+    std::deque<TestClient> m_neighbours;
+};
+
+QByteArray frameHeader(qint32 length)
+{
+    QByteArray header = DataFrame(QByteArray()).toByteArray();
+    qToLittleEndian(length, header.data() + DataFrame::SignatureSize);
+    return header;
+}
+
+QByteArray withWrongChecksum(QByteArray frame)
+{
+    ++frame.back();
+    return frame;
+}
+
+// A ping whose payload unpacks to so many zeros.
+QByteArray bomb(int size)
+{
+    return DataFrame(hex("007f") + TcpPingRequest(1, 0, 0).toByteArray(Compression::Forbidden).first(2)
+                     + qCompress(QByteArray(size, 0)))
+        .toByteArray();
+}
+
+TEST_F(BadClient, isHeardAgainRightBehindDamagedBytes)
+{
+    const QByteArray ping = TestClient::frameOf(TcpPingRequest(1, 0, 0));
+    const std::pair<QByteArray, const char*> cases[] = {
+        {"trash", "found at index 5"},
+        {QByteArray(MiB, 'x'), "found at index"},
+        {frameHeader(-1), "Invalid dataLength:  -1"},
+        {frameHeader(DataFrame::MaxPayloadSize + 1), "Invalid dataLength:  8388609"},
+        {withWrongChecksum(ping) + withWrongChecksum(ping), "Wrong checksum:"},
+        {DataFrame(QByteArray()).toByteArray(), "Cannot create NetworkMessage from DataFrame."},
+        {DataFrame("no message").toByteArray(), "Cannot create NetworkMessage from DataFrame."},
+    };
+    for (const auto& [damage, complaint] : cases) {
+        m_stranger.sendRaw(damage + ping);
+        EXPECT_FALSE(m_stranger.waitFor<TcpPingResponse>().isNull()) << complaint;
+        EXPECT_TRUE(m_log.contains(complaint)) << complaint;
+        m_log.take();
+    }
+}
+
+TEST_F(BadClient, isCutOffForEndlessGarbage)
+{
+    m_stranger.sendRaw(QByteArray(FrameReader::MaxGarbageSize + MiB, 'x'));
+    expectNeighboursAreServed();
+
+    EXPECT_TRUE(m_stranger.waitUntilClosed());
+    EXPECT_THAT(m_log.take(QtWarningMsg), SizeIs(1));
+}
+
+TEST_F(BadClient, cannotFloodTheLog)
+{
+    const QByteArray faults = DataFrame("no message").toByteArray() + frameHeader(-1)
+                              + withWrongChecksum(DataFrame("damaged").toByteArray());
+    m_stranger.sendRaw(faults.repeated(5'000));
+
+    EXPECT_TRUE(isServed(m_stranger));
+    EXPECT_TRUE(m_log.contains("Too many log lines"));
+    EXPECT_EQ(m_log.take().size(), LogBudget::LinesPerMinute + 1);
+
+    m_neighbours.front().sendRaw(frameHeader(-7));
+    EXPECT_TRUE(waitUntil([&] { return m_log.contains("Invalid dataLength:  -7"); }));
+}
+
+TEST_F(BadClient, delaysOnlyItselfWithDecompressionBombs)
+{
+    m_stranger.sendRaw(bomb(60 * MiB).repeated(1'000));
+    ASSERT_TRUE(waitUntil([&] { return m_log.contains("Cannot create NetworkMessage from DataFrame."); }));
+    m_log.take();
+
+    // On the worker thread each of these pings would have to wait for a bomb.
+    constexpr int RoundCount = 50;
+    for (int i = 0; i < RoundCount; ++i)
+        expectNeighboursAreServed();
+    EXPECT_LT(m_log.take().count("Cannot create NetworkMessage from DataFrame."), RoundCount / 2);
+}
+
+TEST_F(BadClient, withAFloodOfRequestsGetsAllAnswersInOrder)
+{
+    constexpr int Count = 10'000;
+    for (int id = 0; id < Count; ++id)
+        m_stranger.send(TcpPingRequest(id, 0, 0));
+    expectNeighboursAreServed();
+
+    for (int id = 0; id < Count; ++id)
+        ASSERT_EQ(m_stranger.waitFor<TcpPingResponse>().requestId(), id);
+}
+
+TEST_F(BadClient, withAFloodPutsOnlyAFewRequestsInFrontOfOthers)
+{
+    m_stranger.sendRaw(TestClient::frameOf(TcpPingRequest(1, 0, 0)).repeated(2'000));
+    m_stranger.socket().flush();
+
+    // A slow main thread, which gives the worker all the time it needs to pile requests up.
+    int mostInOnePass = 0;
+    while (m_pingCount < 500) {
+        QThread::msleep(2);
+        const int before = m_pingCount;
+        runPendingEvents();
+        mostInOnePass = qMax(mostInOnePass, m_pingCount - before);
+    }
+    EXPECT_LE(mostInOnePass, 32);
+}
+
+TEST_F(BadClient, thatNeverReadsLosesWhatExceedsItsBacklog)
+{
+    m_stranger.stopReading();
+    const OutgoingMessage large = ServerErrorEvent(QString(4 * MiB, 'x'));
+    for (int i = 0; i < 30; ++i) {
+        m_connection->sendToClient(large);
+        expectNeighboursAreServed();
+    }
+    EXPECT_TRUE(m_log.contains("Unable to send networkMessage to client because m_outBuffer is full."));
+
+    // The system's own buffers take a few more than the nine that fit into the backlog.
+    m_stranger.resumeReading();
+    EXPECT_THAT(m_stranger.takeAll<ServerErrorEvent>().size(), AllOf(Ge(9), Le(15)));
+}
+
+TEST_F(BadClient, isNotSentAFrameThatItWouldRefuse)
+{
+    m_connection->sendToClient(ServerErrorEvent(QString(DataFrame::MaxPayloadSize, 'x')));
+
+    EXPECT_TRUE(isServed(m_stranger));
+    EXPECT_LT(m_stranger.bytesReceived(), 1'000);
+    EXPECT_TRUE(m_log.contains("exceeds the frame limit"));
+}
+
+TEST_F(BadClient, thatFallsSilentInAFrameIsCutOffWhileOneThatTalksStays)
+{
+    m_pool->setPingTimeout(1'000);
+    TestClient talking(port());
+    connectionOf(talking);
+    TestClient silent(port());
+    silent.sendRaw(frameHeader(1'000) + "never finished");
+
+    while (!silent.isClosed() && !HasFailure())
+        EXPECT_TRUE(isServed(talking));
+
+    EXPECT_TRUE(m_log.contains("Ping timeout; timeout:"));
+    EXPECT_TRUE(isServed(talking));
+}
+
+TEST_F(BadClient, thatLeavesAtOnceLeavesNothingBehind)
+{
+    const int countBefore = m_pool->connectionCount();
+    int createdCount = 0;
+    QObject::connect(m_pool.get(), &TcpConnectionPool::connectionCreated, [&] { ++createdCount; });
+
+    std::deque<TestClient> clients;
+    for (int i = 0; i < 100; ++i) {
+        TestClient& client = clients.emplace_back(port());
+        ASSERT_TRUE(client.waitUntilConnected());
+        client.sendRaw(DataFrame::DataFrameSignature);
+        client.close();
+    }
+
+    EXPECT_TRUE(waitUntil([&] { return createdCount == 100 && m_pool->connectionCount() == countBefore; }));
+}
+
+} // namespace
