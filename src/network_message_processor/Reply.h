@@ -1,0 +1,56 @@
+// The duty to answer one request exactly once. It is moved to wherever the answer will be known. A second
+// answer is ignored, and a reply that is destroyed without one, as by an exception, reports a failure: no
+// client waits for ever. It belongs to the main thread, and may outlive connection, session and server.
+//
+//     reply.sendFromPool([requestId, bytes] { return ChecksumResponse(requestId, Sha1::hash(bytes)); });
+#pragma once
+
+#include "network_message_processor/RequestResult.h"
+
+// A reply without the type of its response. Handlers take a Reply, which is below.
+class AnyReply
+{
+public:
+    using Response = client_server_protocol::Response;
+    using ErrorResponseFactory = std::shared_ptr<const Response> (*)(qint32 requestId, const QString& text);
+    using PoolWork = std::function<std::shared_ptr<const Response>()>;
+
+    // Without a factory, a failure is reported as a text.
+    AnyReply(ResultReceiver receiver, qint32 requestId, ErrorResponseFactory createErrorResponse);
+    AnyReply(AnyReply&& other) noexcept;
+    ~AnyReply();
+
+    void send(const RequestResult& result);
+    void sendFromPool(PoolWork work);
+
+    // For a message that expects nothing when all goes well.
+    void dismiss() { m_receiver = nullptr; }
+
+private:
+    ResultReceiver m_receiver; // empty once the duty is done or handed on
+    qint32 m_requestId;
+    ErrorResponseFactory m_createErrorResponse;
+};
+
+template<class Response>
+class Reply
+{
+public:
+    explicit Reply(AnyReply&& reply) : m_reply(std::move(reply)) {}
+
+    void send(Response response)
+    {
+        m_reply.send(RequestResult(std::make_shared<Response>(std::move(response))));
+    }
+
+    // Sends what the work returns, or a failure if it throws. The work runs on another thread: it may touch
+    // nothing but the values that it has captured.
+    template<class Work>
+    void sendFromPool(Work work)
+    {
+        m_reply.sendFromPool([work = std::move(work)] { return std::make_shared<Response>(work()); });
+    }
+
+private:
+    AnyReply m_reply;
+};

@@ -1,0 +1,45 @@
+// Who sent a message, and the server that is to act on it. A copy may be kept: the session and the connection
+// are looked up afresh each time, as either may have gone meanwhile.
+#pragma once
+
+#include <QByteArray>
+#include <QPointer>
+
+class Engine;
+class TarnelServer;
+class TcpConnection;
+class UserSession;
+
+namespace client_server_protocol {
+class NetworkMessage;
+}
+
+class RequestContext
+{
+public:
+    // For what is served before login, which knows no user and no session even where the connection has one.
+    RequestContext(TarnelServer* server, TcpConnection* connection);
+
+    // A request made inside this process has no connection, and need not have a session.
+    RequestContext(TarnelServer* server, TcpConnection* connection, qint64 userId,
+                   const QByteArray& userSessionId);
+
+    TarnelServer* server() const { return m_server; }
+    Engine* engine() const;
+
+    // -1 before login.
+    qint64 userId() const { return m_userId; }
+
+    // Each is nullptr where there is none.
+    UserSession* findRequesterSession() const;
+    TcpConnection* findRequesterConnection() const;
+
+    // For events beside the response. Without a connection nothing happens.
+    void sendToRequester(const client_server_protocol::NetworkMessage& message) const;
+
+private:
+    TarnelServer* m_server;
+    QPointer<TcpConnection> m_connection;
+    qint64 m_userId;
+    QByteArray m_userSessionId;
+};
