@@ -1,0 +1,28 @@
+// For each room, its discussion chart: always the one that the database would give.
+#pragma once
+
+#include "storage/TextMessageDao.h"
+#include "storage_cache/impl/shared/PerRoom.h"
+
+namespace storage_cache_impl {
+
+class DiscussionChartCache : public PerRoom<DiscussionChart>
+{
+public:
+    DiscussionChartCache(TextMessageDao* dao, RoomDao* rooms);
+
+    // The replies to the parent that are nearest to the boundary. A negative limit is no limit.
+    FlatSet<qint64> previousReplyIds(qint64 roomId, qint64 parentId, qint64 boundaryId, int limit);
+    FlatSet<qint64> nextReplyIds(qint64 roomId, qint64 parentId, qint64 boundaryId, int limit);
+
+    void onInserted(const TextMessage& message);
+    void onUpdated(const TextMessage& message, const TextMessage& old);
+    void onDeleted(const TextMessage& message);
+
+    QByteArray toByteArray() const;
+
+    // False, with nothing changed, for unreadable bytes.
+    [[nodiscard]] bool fromByteArray(const QByteArray& bytes);
+};
+
+} // namespace storage_cache_impl

@@ -1,0 +1,191 @@
+#include "storage_cache/impl/messages/TextMessageCache.h"
+
+#include "storage_cache/impl/StorageCacheUtil.h"
+
+#include <QDebug>
+
+namespace storage_cache_impl {
+
+TextMessageCache::TextMessageCache(TextMessageDao* dao, UserDao* users, RoomDao* rooms,
+                                   UserToRoomRelationDao* memberships)
+    : m_dao(dao),
+      m_hash(dao),
+      m_unread(dao, users, memberships),
+      m_lastModified(rooms, [dao](qint64 roomId) { return dao->textMessageIdToLastModifiedMap(roomId); }),
+      m_checksums(rooms, &m_lastModified),
+      m_authors(dao, rooms),
+      m_discussions(dao, rooms),
+      m_issues(dao, rooms)
+{
+}
+
+// Here and in the update, the caches are told what the database gives back. A text that is no valid Unicode,
+// for one, does not come back as it went in.
+void TextMessageCache::insertTextMessage(const TextMessage& message)
+{
+    if (!m_dao->findTextMessageByTextMessageId(message.m_textMessageId).isNull()) {
+        qCritical() << "TextMessage already exists in database.";
+        return;
+    }
+    m_dao->insertTextMessage(message);
+    const TextMessage stored = m_dao->findTextMessageByTextMessageId(message.m_textMessageId);
+    if (stored.isNull()) {
+        qCritical() << "Could not insert TextMessage into database";
+        return;
+    }
+    forEachCache([&](auto& cache) { cache.onInserted(stored); });
+}
+
+void TextMessageCache::updateTextMessage(const TextMessage& message)
+{
+    const TextMessage old = m_hash.find(message.m_textMessageId);
+    if (old.isNull()) {
+        qCritical() << "TextMessage not found in database.";
+        return;
+    }
+    m_dao->updateTextMessage(message);
+    const TextMessage stored = m_dao->findTextMessageByTextMessageId(message.m_textMessageId);
+    if (stored != message)
+        qCritical() << "Could not update TextMessage in database.";
+    if (stored.isNull())
+        forEachCache([&](auto& cache) { cache.onDeleted(old); });
+    else
+        forEachCache([&](auto& cache) { cache.onUpdated(stored, old); });
+}
+
+void TextMessageCache::deleteTextMessageByTextMessageId(qint64 textMessageId)
+{
+    const TextMessage old = m_hash.find(textMessageId);
+    if (old.isNull()) {
+        qCritical() << "TextMessage not found in database.";
+        return;
+    }
+    m_dao->deleteTextMessageByTextMessageId(textMessageId);
+    forEachCache([&](auto& cache) { cache.onDeleted(old); });
+}
+
+// They may lie in any room, and a user is not deleted often.
+void TextMessageCache::deleteTextMessagesByUserId(qint64 userId)
+{
+    clear();
+    m_dao->deleteTextMessagesByUserId(userId);
+}
+
+void TextMessageCache::deleteTextMessagesByRoomId(qint64 roomId)
+{
+    forgetMessages(m_lastModified.get(roomId).entityIds());
+    m_dao->deleteTextMessagesByRoomId(roomId);
+    m_unread.onRoomEmptied(roomId);
+    m_lastModified.forgetRoom(roomId);
+    m_checksums.forgetRoom(roomId);
+    m_authors.forgetRoom(roomId);
+    m_discussions.forgetRoom(roomId);
+    m_issues.clear();
+}
+
+void TextMessageCache::deleteTextMessagesByRoomIdAndTextMessageIdRange(qint64 roomId,
+                                                                       const EntityIdRange& range)
+{
+    clear();
+    m_dao->deleteTextMessagesByRoomIdAndTextMessageIdRange(roomId, range);
+}
+
+void TextMessageCache::setTextMessageReadTimestampsByTextMessageIds(const FlatSet<qint64>& textMessageIds,
+                                                                    qint64 userId, qint64 readUtcMillis)
+{
+    m_dao->setTextMessageReadTimestampsByTextMessageIds(textMessageIds, userId, readUtcMillis);
+    forgetMessages(textMessageIds);
+    m_unread.removeAllTextMessageIds(userId, textMessageIds);
+}
+
+FlatSet<qint64> TextMessageCache::setReadTimestampsForUnreadTextMessagesInRoom(qint64 roomId, qint64 userId,
+                                                                               qint64 readUtcMillis)
+{
+    const FlatSet<qint64> markedIds =
+        m_dao->setReadTimestampsForUnreadTextMessagesInRoom(roomId, userId, readUtcMillis);
+    forgetMessages(markedIds);
+    m_unread.removeTextMessageIdsByUserIdAndRoomId(userId, roomId);
+    return markedIds;
+}
+
+// Top-level messages lie close together, so for them the database's walk is short.
+TextMessageSet TextMessageCache::selectPreviousTextMessagesInRoom(qint64 roomId, qint64 parentId,
+                                                                  qint64 boundaryId, int limit)
+{
+    if (!TextMessage::isParentTextMessageIdDefined(parentId))
+        return m_dao->selectPreviousTextMessagesInRoom(roomId, parentId, boundaryId, limit);
+    return m_hash.select(m_discussions.previousReplyIds(roomId, parentId, boundaryId, limit));
+}
+
+TextMessageSet TextMessageCache::selectNextTextMessagesInRoom(qint64 roomId, qint64 parentId,
+                                                              qint64 boundaryId, int limit)
+{
+    if (!TextMessage::isParentTextMessageIdDefined(parentId))
+        return m_dao->selectNextTextMessagesInRoom(roomId, parentId, boundaryId, limit);
+    return m_hash.select(m_discussions.nextReplyIds(roomId, parentId, boundaryId, limit));
+}
+
+EntityIdRange TextMessageCache::topLevelTextMessageIdRangeByRoomIdAndCreatedTimeRange(qint64 roomId,
+                                                                                      const TimeRange& span)
+{
+    const DiscussionChart& chart = m_discussions.get(roomId);
+    const IdToTimeMap& created = chart.m_textMessageIdToCreatedUtcMillisMap;
+
+    // To the chart a negative parent id is no parent either. Here only 0 counts.
+    const auto isTopLevel = [&](qint64 id) {
+        return chart.m_topLevelTextMessageIds.contains(id) && m_hash.find(id).m_parentTextMessageId == 0;
+    };
+    const auto first = std::find_if(created.begin(), created.end(), [&](const IdAndTime& message) {
+        return message.utcMillis >= span.m_fromUtcInMillis && isTopLevel(message.id);
+    });
+    const std::reverse_iterator newest(created.end());
+    const std::reverse_iterator beforeOldest(created.begin());
+    const auto last = std::find_if(newest, beforeOldest, [&](const IdAndTime& message) {
+        return message.utcMillis < span.m_toUtcInMillis && isTopLevel(message.id);
+    });
+    return first == created.end() || last == beforeOldest ? EntityIdRange()
+                                                          : EntityIdRange::of(first->id, last->id);
+}
+
+void TextMessageCache::clear()
+{
+    forEachCache([](auto& cache) { cache.clear(); });
+}
+
+QByteArray TextMessageCache::toByteArray() const
+{
+    ArgList args;
+    args.appendByteArray(m_unread.toByteArray());
+    args.appendByteArray(m_discussions.toByteArray());
+    args.appendByteArray(m_checksums.toByteArray());
+    return args.data();
+}
+
+bool TextMessageCache::fromByteArray(const QByteArray& bytes)
+{
+    ArgReader reader(bytes);
+    return m_unread.fromByteArray(reader.nextByteArray())
+           && m_discussions.fromByteArray(reader.nextByteArray())
+           && m_checksums.fromByteArray(reader.nextByteArray()) && StorageCacheUtil::hasSucceeded(reader);
+}
+
+QString TextMessageCache::toString() const
+{
+    return ToStringHelper("TextMessageCache")
+        .append("m_textMessageHash.size()", m_hash.size())
+        .append("m_textMessageIdToLastModifiedCache.size()", m_lastModified.size())
+        .append("m_unreadTextMessagesSummaryCache.size()", m_unread.size())
+        .append("m_textMessageSummaryChecksumCache.size()", m_checksums.size())
+        .append("m_userIdsByRoomIdCache.size()", m_authors.size())
+        .append("m_discussionChartCache.size()", m_discussions.size())
+        .append("m_issueChartCache.size()", m_issues.size())
+        .toString();
+}
+
+void TextMessageCache::forgetMessages(const FlatSet<qint64>& textMessageIds)
+{
+    for (const qint64 id : textMessageIds)
+        m_hash.forget(id);
+}
+
+} // namespace storage_cache_impl

@@ -1,0 +1,137 @@
+// The text messages: reads are shared out among seven caches, which hear of each write once the database has
+// it. A write that finds nothing to act on is logged and does nothing.
+#pragma once
+
+#include "storage_cache/impl/messages/DiscussionChartCache.h"
+#include "storage_cache/impl/messages/IssueChartCache.h"
+#include "storage_cache/impl/messages/TextMessageHash.h"
+#include "storage_cache/impl/messages/UnreadTextMessagesSummaryCache.h"
+#include "storage_cache/impl/messages/UserIdsByRoomIdCache.h"
+#include "storage_cache/impl/shared/IdToLastModifiedCache.h"
+#include "storage_cache/impl/shared/SummaryChecksumCache.h"
+
+namespace storage_cache_impl {
+
+class TextMessageCache final : public TextMessageDao
+{
+public:
+    // The first is the database's DAO, the others are caches.
+    TextMessageCache(TextMessageDao* dao, UserDao* users, RoomDao* rooms, UserToRoomRelationDao* memberships);
+
+    void insertTextMessage(const TextMessage& message) override;
+    void updateTextMessage(const TextMessage& message) override;
+    void deleteTextMessageByTextMessageId(qint64 textMessageId) override;
+    void deleteTextMessagesByUserId(qint64 userId) override;
+    void deleteTextMessagesByRoomId(qint64 roomId) override;
+    void deleteTextMessagesByRoomIdAndTextMessageIdRange(qint64 roomId, const EntityIdRange& range) override;
+    void setTextMessageReadTimestampsByTextMessageIds(const FlatSet<qint64>& textMessageIds, qint64 userId,
+                                                      qint64 readUtcMillis) override;
+    FlatSet<qint64> setReadTimestampsForUnreadTextMessagesInRoom(qint64 roomId, qint64 userId,
+                                                                 qint64 readUtcMillis) override;
+
+    TextMessage findTextMessageByTextMessageId(qint64 textMessageId) override
+    {
+        return m_hash.find(textMessageId);
+    }
+    TextMessageSet selectTextMessagesByTextMessageIds(const FlatSet<qint64>& textMessageIds) override
+    {
+        return m_hash.select(textMessageIds);
+    }
+    EntityIdToLastModifiedMap textMessageIdToLastModifiedMap(qint64 roomId) override
+    {
+        return m_lastModified.get(roomId);
+    }
+    EntityIdToLastModifiedMap textMessageIdToLastModifiedMap(qint64 roomId,
+                                                             const EntityIdRange& range) override
+    {
+        return m_lastModified.get(roomId).submap(range);
+    }
+    QByteArray textMessageSummaryChecksum(qint64 roomId, int pageSize) override
+    {
+        return m_checksums.summaryChecksum(roomId, pageSize);
+    }
+    UnreadTextMessagesSummary unreadTextMessagesSummaryByUserId(qint64 userId) override
+    {
+        return m_unread.unreadTextMessagesSummaryByUserId(userId);
+    }
+    FlatSet<qint64> selectUserIdsWhoCreatedTextMessagesInRoom(qint64 roomId) override
+    {
+        return m_authors.get(roomId);
+    }
+    DiscussionChart discussionChartByRoomId(qint64 roomId) override { return m_discussions.get(roomId); }
+    IssueChart issueChart(const IssueFilter& filter) override { return m_issues.issueChart(filter); }
+
+    // The database has no index of parents or times and would walk the room, so these ask the discussion
+    // chart.
+    TextMessageSet selectPreviousTextMessagesInRoom(qint64 roomId, qint64 parentId, qint64 boundaryId,
+                                                    int limit) override;
+    TextMessageSet selectNextTextMessagesInRoom(qint64 roomId, qint64 parentId, qint64 boundaryId,
+                                                int limit) override;
+    EntityIdRange topLevelTextMessageIdRangeByRoomIdAndCreatedTimeRange(qint64 roomId,
+                                                                        const TimeRange& span) override;
+
+    // The database answers these.
+    qint64 nextTextMessageId() override { return m_dao->nextTextMessageId(); }
+    TextMessage lastTextMessageByUserIdAndRoomId(qint64 userId, qint64 roomId) override
+    {
+        return m_dao->lastTextMessageByUserIdAndRoomId(userId, roomId);
+    }
+    TextMessage lastTopLevelTextMessageInRoom(qint64 roomId) override
+    {
+        return m_dao->lastTopLevelTextMessageInRoom(roomId);
+    }
+    TextMessageSet selectLatestTextMessagesInRoom(qint64 roomId, qint64 greaterThanId, int limit) override
+    {
+        return m_dao->selectLatestTextMessagesInRoom(roomId, greaterThanId, limit);
+    }
+    TextMessageSet selectTextMessagesByRoomIdsAndTextMessageType(const FlatSet<qint64>& roomIds,
+                                                                 const TextMessageType& type) override
+    {
+        return m_dao->selectTextMessagesByRoomIdsAndTextMessageType(roomIds, type);
+    }
+    FlatSet<qint64> selectAllTextMessageIds() override { return m_dao->selectAllTextMessageIds(); }
+    FlatSet<qint64> selectTextMessageIdsByUserId(qint64 userId) override
+    {
+        return m_dao->selectTextMessageIdsByUserId(userId);
+    }
+    FlatSet<qint64> selectTextMessageIdsByUserIdAndRoomId(qint64 userId, qint64 roomId) override
+    {
+        return m_dao->selectTextMessageIdsByUserIdAndRoomId(userId, roomId);
+    }
+    qint64 textMessageCount() override { return m_dao->textMessageCount(); }
+
+    void onUserJoinedOrLeft(qint64 userId, qint64 roomId) { m_unread.onUserJoinedOrLeft(userId, roomId); }
+    void clear();
+
+    // What is costliest to derive again: unread messages, discussion charts and checksums. Unreadable bytes
+    // give false, and may have been taken in part.
+    QByteArray toByteArray() const;
+    [[nodiscard]] bool fromByteArray(const QByteArray& bytes);
+
+    QString toString() const;
+
+private:
+    void forEachCache(const auto& function)
+    {
+        function(m_hash);
+        function(m_unread);
+        function(m_lastModified);
+        function(m_checksums);
+        function(m_authors);
+        function(m_discussions);
+        function(m_issues);
+    }
+
+    void forgetMessages(const FlatSet<qint64>& textMessageIds);
+
+    TextMessageDao* m_dao;
+    TextMessageHash m_hash;
+    UnreadTextMessagesSummaryCache m_unread;
+    IdToLastModifiedCache<TextMessage> m_lastModified;
+    SummaryChecksumCache m_checksums;
+    UserIdsByRoomIdCache m_authors;
+    DiscussionChartCache m_discussions;
+    IssueChartCache m_issues;
+};
+
+} // namespace storage_cache_impl

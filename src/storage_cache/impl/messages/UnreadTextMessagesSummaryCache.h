@@ -1,0 +1,56 @@
+// For each user who has asked, the messages in his rooms that lack his read mark. The database has to read
+// all those rooms to say it, so the answer is kept in step with every message and membership from then on.
+#pragma once
+
+#include "storage/TextMessageDao.h"
+#include "storage/UserDao.h"
+#include "storage/UserToRoomRelationDao.h"
+
+#include <QHash>
+
+namespace storage_cache_impl {
+
+class UnreadTextMessagesSummaryCache
+{
+public:
+    UnreadTextMessagesSummaryCache(TextMessageDao* dao, UserDao* users, UserToRoomRelationDao* memberships);
+
+    UnreadTextMessagesSummary unreadTextMessagesSummaryByUserId(qint64 userId);
+
+    void onInserted(const TextMessage& message);
+    void onUpdated(const TextMessage& message, const TextMessage& old);
+    void onDeleted(const TextMessage& message);
+    void onRoomEmptied(qint64 roomId);
+    void onUserJoinedOrLeft(qint64 userId, qint64 roomId);
+
+    // The user has read these.
+    void removeAllTextMessageIds(qint64 userId, const FlatSet<qint64>& textMessageIds);
+    void removeTextMessageIdsByUserIdAndRoomId(qint64 userId, qint64 roomId);
+
+    void clear() { m_unreadByUserId.clear(); }
+    qsizetype size() const { return m_unreadByUserId.size(); }
+
+    QByteArray toByteArray() const;
+
+    // False, with nothing changed, for unreadable bytes.
+    [[nodiscard]] bool fromByteArray(const QByteArray& bytes);
+
+    // "UnreadTextMessagesSummaryCache[dora(7:2, 9:1)]": two unread messages in room 7, one in room 9.
+    QString toString() const;
+
+private:
+    using IdsByRoomId = QMap<qint64, FlatSet<qint64>>; // holds no empty set
+
+    static void markRead(IdsByRoomId& unread, const TextMessage& message);
+    static void followReadMarks(qint64 userId, IdsByRoomId& unread, const TextMessage& message);
+
+    bool isMember(qint64 userId, qint64 roomId) const;
+    void forEachHeldMember(qint64 roomId, const std::function<void(qint64 userId, IdsByRoomId&)>& function);
+
+    TextMessageDao* m_dao;
+    UserDao* m_users;
+    UserToRoomRelationDao* m_memberships;
+    QHash<qint64, IdsByRoomId> m_unreadByUserId;
+};
+
+} // namespace storage_cache_impl
