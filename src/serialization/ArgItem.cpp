@@ -1,9 +1,8 @@
 #include "serialization/ArgItem.h"
 
 #include "common/ReadBudget.h"
+#include "common/Utf8.h"
 #include "serialization/ArgList.h"
-
-#include <QStringDecoder>
 
 #include <array>
 
@@ -111,15 +110,7 @@ void read(const char*& at, QByteArray* bytes)
 
 void read(const char*& at, QString* text)
 {
-    // QString::fromUtf8 drops a leading U+FEFF, and a text must come back as it was written.
-    const QByteArrayView bytes = readCountedBytes(at);
-    if (!bytes.isEmpty() && bytes.front() == '\xef') {
-        constexpr auto flags = QStringDecoder::Flag::ConvertInitialBom;
-        *text = QStringDecoder(QStringDecoder::Utf8,
-                               QStringDecoder::Flags(flags) | QStringDecoder::Flag::Stateless)(bytes);
-    } else {
-        *text = QString::fromUtf8(bytes);
-    }
+    *text = fromUtf8Exactly(readCountedBytes(at));
 }
 
 void read(const char*& at, QStringList* texts)

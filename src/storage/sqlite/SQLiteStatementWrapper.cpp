@@ -1,6 +1,6 @@
 #include "storage/sqlite/SQLiteStatementWrapper.h"
 
-#include <QStringDecoder>
+#include "common/Utf8.h"
 
 SQLiteStatementWrapper::SQLiteStatementWrapper(const QString& sql, SQLiteDatabase* database)
     : m_ownStatement(std::in_place, sql, database),
@@ -23,10 +23,5 @@ bool SQLiteStatementWrapper::nextRow()
 QString SQLiteStatementWrapper::nextString()
 {
     const QByteArrayView bytes = nextBytesInPlace();
-    if (bytes.isEmpty())
-        return QString();
-
-    // QString::fromUtf8 drops a leading U+FEFF, and the text read would not be the text written.
-    return QStringDecoder(QStringDecoder::Utf8,
-                          QStringDecoder::Flag::Stateless | QStringDecoder::Flag::ConvertInitialBom)(bytes);
+    return bytes.isEmpty() ? QString() : fromUtf8Exactly(bytes);
 }

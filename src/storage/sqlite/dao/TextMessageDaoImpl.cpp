@@ -55,10 +55,11 @@ public:
         return first<TextMessage>("SELECT * FROM TEXT_MESSAGE WHERE TEXT_MESSAGE_ID = ?", textMessageId);
     }
 
+    // By the room's index, a member who has never written would have the whole room searched.
     TextMessage lastTextMessageByUserIdAndRoomId(qint64 userId, qint64 roomId) override
     {
-        return first<TextMessage>("SELECT * FROM TEXT_MESSAGE WHERE USER_ID = ? AND ROOM_ID = ? ORDER BY "
-                                  "TEXT_MESSAGE_ID DESC LIMIT 1",
+        return first<TextMessage>("SELECT * FROM TEXT_MESSAGE INDEXED BY IDX_TEXT_MESSAGE_USER_ID "
+                                  "WHERE USER_ID = ? AND ROOM_ID = ? ORDER BY TEXT_MESSAGE_ID DESC LIMIT 1",
                                   userId, roomId);
     }
 
