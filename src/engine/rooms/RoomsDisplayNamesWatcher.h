@@ -33,6 +33,7 @@ private:
     using NameByViewerId = QMap<qint64, QString>;
 
     void onEngineEvent(const EngineEvent& event);
+    void checkRoomsOf(qint64 userId);
     void checkRoomDisplayNameChanged(qint64 roomId);
 
     const Engine* m_engine;

@@ -9,7 +9,6 @@ class UserToRoomRelationEngine : public SubEngine
 public:
     using SubEngine::SubEngine;
 
-    // The caller sees to it that the user and the room exist: the storage throws otherwise.
     bool createUserToRoomRelation(const UserToRoomRelation& relation);
     bool updateUserToRoomRelation(const UserToRoomRelation& relation);
 

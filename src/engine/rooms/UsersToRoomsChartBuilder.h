@@ -17,6 +17,7 @@ public:
 private:
     EntityIdToLastModifiedMap visibleUsers(const FlatSet<qint64>& roomIds,
                                            const UserToRoomRelationSet& relations) const;
+    FlatSet<qint64> targetAndAuthorIds(const FlatSet<qint64>& roomIds) const;
 
     qint64 m_targetUserId;
     const Engine* m_engine;

@@ -19,10 +19,7 @@
 class UsersToRoomsCharts
 {
 public:
-    // A chart takes 0.6 MB for a room of 10,000. Beyond this, those that were asked for last are kept.
-    static constexpr qsizetype DefaultMaxKeptBytes = 32 << 20;
-
-    explicit UsersToRoomsCharts(const EngineContext& context, qsizetype maxKeptBytes = DefaultMaxKeptBytes);
+    explicit UsersToRoomsCharts(const EngineContext& context);
 
     UsersToRoomsChart chartOf(qint64 userId);
 
@@ -37,6 +34,9 @@ public:
     void forgetKeptAnswers();
 
 private:
+    // A chart takes 0.6 MB for a room of 10,000. Beyond this, those that were asked for last are kept.
+    static constexpr qsizetype MaxKeptBytes = 32 << 20;
+
     template<class T>
     struct Kept
     {
@@ -44,7 +44,8 @@ private:
         T value;
     };
 
-    const EngineContext m_context;
-    QCache<qint64, Kept<UsersToRoomsChart>> m_chartByUserId;
+    const Engine* m_engine;
+    const ChangeCounter* m_changes;
+    QCache<qint64, Kept<UsersToRoomsChart>> m_chartByUserId{MaxKeptBytes};
     QHash<qint64, Kept<QByteArray>> m_checksumByUserId;
 };

@@ -38,7 +38,9 @@ public:
     void forgetKeptAnswers();
 
 private:
-    [[nodiscard]] bool store(const User& user, Caller caller = Caller::current());
+    [[nodiscard]] bool checkNameIsFree(const User& user, Caller caller = Caller::current()) const;
+    void store(const User& user);
+    void countUsersChanged();
     void deleteUnlessReprieved(qint64 userId);
 
     const int m_deletionDelayMs;

@@ -1,0 +1,199 @@
+#include "engine/messages/TextMessageEngine.h"
+
+#include "engine/ChangeCounter.h"
+#include "engine/Engine.h"
+#include "engine/EngineError.h"
+#include "engine/EngineEvents.h"
+#include "engine/attachments/AttachmentEngine.h"
+#include "engine/rooms/RoomEngine.h"
+#include "storage/Storage.h"
+#include "storage/TextMessageDao.h"
+
+#include <QDateTime>
+
+namespace {
+
+// The message and all below it: each behind its own replies, and those in ascending order. Any member can
+// make a chain of replies as long as he likes, so there is no recursion. He can also close it into a ring,
+// but as a message has one parent, a ring can only lead back to the first.
+QList<qint64> deletionOrder(const DiscussionChart& chart, qint64 firstId)
+{
+    QList<qint64> order;
+    QList<qint64> pending{firstId};
+    while (!pending.isEmpty()) {
+        const qint64 id = pending.takeLast();
+        order.prepend(id);
+        for (const qint64 replyId : chart.childrenTextMessageIds(id)) {
+            if (replyId != firstId)
+                pending.append(replyId);
+        }
+    }
+    return order;
+}
+
+} // namespace
+
+qint64 TextMessageEngine::nextTextMessageId()
+{
+    return m_storage->textMessageDao()->nextTextMessageId();
+}
+
+qint64 TextMessageEngine::createTextMessage(qint64 userId, qint64 roomId, qint64 parentTextMessageId,
+                                            TextMessageType type, TextMarkupType markupType,
+                                            const QString& text, const TextMessageProperties& properties)
+{
+    const qint64 now = QDateTime::currentMSecsSinceEpoch();
+    TextMessage message = TextMessage::of(nextTextMessageId(), userId, roomId, parentTextMessageId, type,
+                                          markupType, text, properties, now, now);
+
+    // The properties come from the sender, who must not read or react in the name of others.
+    message.m_properties.m_lastEditedUtcMillis = now;
+    message.m_properties.m_textMessageReadTimestamps = {{userId, now}};
+    message.m_properties.m_textMessageUserReactions = {};
+
+    createTextMessage(message);
+    return message.m_textMessageId;
+}
+
+bool TextMessageEngine::createTextMessage(const TextMessage& message)
+{
+    if (!checkCanBeCreated(message)) {
+        qDebug() << "doCreateTextMessage failed";
+        return false;
+    }
+
+    insert(message);
+    announce(TextMessagesCreatedEngineEvent(TextMessageSet(message), /*isNewlyCreated=*/true));
+    return true;
+}
+
+bool TextMessageEngine::updateTextMessage(const TextMessage& message)
+{
+    const TextMessage stored = findTextMessageByTextMessageId(message.m_textMessageId);
+    if (stored.isNull())
+        return refuse(EngineError::msgTextMessageNotFoundByTextMessageId(message.m_textMessageId));
+    if (!checkUserExists(message.m_userId) || !checkRoomExists(message.m_roomId))
+        return false;
+
+    if (TextMessage::isEqualByDatabaseKeysAndParent(message, stored)) {
+        m_storage->textMessageDao()->updateTextMessage(message);
+    } else {
+        qWarning() << "TextMessage database keys or parent changed";
+        deleteTextMessageByTextMessageId(message.m_textMessageId);
+        insert(message);
+    }
+    announce(TextMessagesUpdatedEngineEvent(TextMessageSet(message), TextMessageSet(stored)));
+    return true;
+}
+
+bool TextMessageEngine::deleteTextMessageByTextMessageId(qint64 textMessageId)
+{
+    const TextMessage message = findTextMessageByTextMessageId(textMessageId);
+    if (message.isNull())
+        return refuse(EngineError::msgTextMessageNotFoundByTextMessageId(textMessageId));
+
+    // The chart is let go before the first deletion, which would otherwise have to copy it.
+    const QList<qint64> ids = deletionOrder(discussionChartByRoomId(message.m_roomId), textMessageId);
+    for (const qint64 id : ids) {
+        const TextMessage next = findTextMessageByTextMessageId(id);
+        if (!next.isNull()) // a listener may have deleted it meanwhile
+            remove(next);
+    }
+    return true;
+}
+
+void TextMessageEngine::deleteTextMessagesByUserId(qint64 userId)
+{
+    m_storage->textMessageDao()->deleteTextMessagesByUserId(userId);
+    m_changes->everythingChanged();
+}
+
+void TextMessageEngine::deleteTextMessagesByRoomId(qint64 roomId)
+{
+    m_storage->textMessageDao()->deleteTextMessagesByRoomId(roomId);
+    m_changes->roomChanged(roomId);
+}
+
+void TextMessageEngine::deleteTextMessagesByRoomIdAndTextMessageIdRange(qint64 roomId,
+                                                                        const EntityIdRange& range)
+{
+    m_storage->textMessageDao()->deleteTextMessagesByRoomIdAndTextMessageIdRange(roomId, range);
+    m_changes->roomChanged(roomId);
+}
+
+void TextMessageEngine::setTextMessageReadTimestamps(qint64 readerUserId,
+                                                     const QMap<qint64, qint64>& readUtcMillisById)
+{
+    TextMessageSet messages;
+    TextMessageSet oldMessages;
+    for (const auto& [id, readUtcMillis] : readUtcMillisById.asKeyValueRange()) {
+        TextMessage message = findTextMessageByTextMessageId(id);
+        if (message.isNull()) {
+            refuse(EngineError::msgTextMessageNotFoundByTextMessageId(id));
+            continue;
+        }
+        if (!m_engine->roomEngine()->isUserInRoom(readerUserId, message.m_roomId)) {
+            refuse(
+                "Cannot set read timestamp because the reader is not related to the room in which the text "
+                "message is located.");
+            continue;
+        }
+
+        oldMessages.insert(message);
+        const qint64 now = QDateTime::currentMSecsSinceEpoch();
+        message.m_properties.m_textMessageReadTimestamps.insert(readerUserId,
+                                                                std::clamp<qint64>(readUtcMillis, 0, now));
+        message.m_lastModifiedUtcMillis = now;
+        m_storage->textMessageDao()->updateTextMessage(message);
+        messages.insert(message);
+    }
+
+    if (!messages.isEmpty())
+        announce(TextMessagesUpdatedEngineEvent(messages, oldMessages));
+}
+
+void TextMessageEngine::markAsReadTextMessagesByTextMessageIds(const FlatSet<qint64>& textMessageIds,
+                                                               qint64 readerUserId)
+{
+    m_storage->textMessageDao()->setTextMessageReadTimestampsByTextMessageIds(
+        textMessageIds, readerUserId, QDateTime::currentMSecsSinceEpoch());
+    announce(TextMessagesMarkedAsReadEngineEvent(readerUserId));
+}
+
+void TextMessageEngine::markAsReadAllUnreadTextMessagesInRoom(qint64 roomId, qint64 readerUserId)
+{
+    m_storage->textMessageDao()->setReadTimestampsForUnreadTextMessagesInRoom(
+        roomId, readerUserId, QDateTime::currentMSecsSinceEpoch());
+    announce(TextMessagesMarkedAsReadEngineEvent(readerUserId));
+}
+
+bool TextMessageEngine::checkCanBeCreated(const TextMessage& message) const
+{
+    if (!findTextMessageByTextMessageId(message.m_textMessageId).isNull())
+        return refuse(EngineError::msgTextMessageAlreadyExistsWithTextMessageId(message.m_textMessageId));
+    return checkUserExists(message.m_userId) && checkRoomExists(message.m_roomId);
+}
+
+void TextMessageEngine::insert(const TextMessage& message)
+{
+    m_storage->textMessageDao()->insertTextMessage(message);
+    countAuthorsChanged(message);
+}
+
+void TextMessageEngine::remove(const TextMessage& message)
+{
+    AttachmentEngine* attachments = m_engine->attachmentEngine();
+    for (const Attachment& attachment : attachments->attachmentsByTextMessageId(message.m_textMessageId))
+        attachments->deleteAttachmentByAttachmentId(attachment.m_attachmentId);
+
+    m_storage->textMessageDao()->deleteTextMessageByTextMessageId(message.m_textMessageId);
+    countAuthorsChanged(message);
+    announce(TextMessageDeletedEngineEvent(message));
+}
+
+// Members see each other anyway. Anybody else they see only as long as the room holds a message of his.
+void TextMessageEngine::countAuthorsChanged(const TextMessage& message)
+{
+    if (!m_engine->roomEngine()->isUserInRoom(message.m_userId, message.m_roomId))
+        m_changes->roomChanged(message.m_roomId);
+}

@@ -1,0 +1,112 @@
+// The reading half of TextMessageEngine.
+
+#include "engine/Engine.h"
+#include "engine/EngineError.h"
+#include "engine/messages/TextMessageEngine.h"
+#include "engine/rooms/RoomEngine.h"
+#include "storage/Storage.h"
+#include "storage/TextMessageDao.h"
+
+TextMessage TextMessageEngine::findTextMessageByTextMessageId(qint64 textMessageId) const
+{
+    return m_storage->textMessageDao()->findTextMessageByTextMessageId(textMessageId);
+}
+
+TextMessage TextMessageEngine::lastTextMessageByUserIdAndRoomId(qint64 userId, qint64 roomId) const
+{
+    return m_storage->textMessageDao()->lastTextMessageByUserIdAndRoomId(userId, roomId);
+}
+
+TextMessage TextMessageEngine::lastTopLevelTextMessageInRoom(qint64 roomId) const
+{
+    return m_storage->textMessageDao()->lastTopLevelTextMessageInRoom(roomId);
+}
+
+TextMessageSet TextMessageEngine::textMessagesByTextMessageIdsAndUserId(const FlatSet<qint64>& textMessageIds,
+                                                                        qint64 userId) const
+{
+    const RoomEngine* rooms = m_engine->roomEngine();
+    TextMessageSet messages = m_storage->textMessageDao()->selectTextMessagesByTextMessageIds(textMessageIds);
+    messages.removeIf(
+        [&](const TextMessage& message) { return !rooms->isUserInRoom(userId, message.m_roomId); });
+    return messages;
+}
+
+TextMessageSet TextMessageEngine::textMessagesByRoomIdsAndTextMessageType(const FlatSet<qint64>& roomIds,
+                                                                          TextMessageType type) const
+{
+    return m_storage->textMessageDao()->selectTextMessagesByRoomIdsAndTextMessageType(roomIds, type);
+}
+
+TextMessageSet TextMessageEngine::latestTextMessagesInRoom(qint64 roomId, qint64 greaterThanId,
+                                                           int limit) const
+{
+    return m_storage->textMessageDao()->selectLatestTextMessagesInRoom(roomId, greaterThanId, limit);
+}
+
+TextMessageSet TextMessageEngine::previousTextMessagesInRoom(qint64 roomId, qint64 parentId,
+                                                             qint64 boundaryId, int limit) const
+{
+    return m_storage->textMessageDao()->selectPreviousTextMessagesInRoom(roomId, parentId, boundaryId, limit);
+}
+
+TextMessageSet TextMessageEngine::nextTextMessagesInRoom(qint64 roomId, qint64 parentId, qint64 boundaryId,
+                                                         int limit) const
+{
+    return m_storage->textMessageDao()->selectNextTextMessagesInRoom(roomId, parentId, boundaryId, limit);
+}
+
+EntityIdToLastModifiedMap TextMessageEngine::textMessageIdToLastModifiedMap(qint64 roomId) const
+{
+    return m_storage->textMessageDao()->textMessageIdToLastModifiedMap(roomId);
+}
+
+DiscussionChart TextMessageEngine::discussionChartByRoomId(qint64 roomId) const
+{
+    return m_storage->textMessageDao()->discussionChartByRoomId(roomId);
+}
+
+EntityIdToLastModifiedMap TextMessageEngine::textMessageIdToLastModifiedMap(qint64 roomId,
+                                                                            const EntityIdRange& range) const
+{
+    return m_storage->textMessageDao()->textMessageIdToLastModifiedMap(roomId, range);
+}
+
+QByteArray TextMessageEngine::textMessageSummaryChecksum(qint64 roomId, int textMessagesPerPage) const
+{
+    return m_storage->textMessageDao()->textMessageSummaryChecksum(roomId, textMessagesPerPage);
+}
+
+FlatSet<qint64> TextMessageEngine::discussionTextMessageIdsByTopLevelTextMessageId(qint64 textMessageId) const
+{
+    const TextMessage message = findTextMessageByTextMessageId(textMessageId);
+    if (message.isNull()) {
+        refuse(EngineError::msgTextMessageNotFoundByTextMessageId(textMessageId));
+        return {};
+    }
+    if (message.isComment()) {
+        refuse(EngineError::msgTopLevelTextMessageExpectedByTextMessageId(textMessageId));
+        return {};
+    }
+    return discussionChartByRoomId(message.m_roomId).childrenTextMessageIds(textMessageId);
+}
+
+UnreadTextMessagesSummary TextMessageEngine::unreadTextMessagesSummaryByUserId(qint64 userId) const
+{
+    return m_storage->textMessageDao()->unreadTextMessagesSummaryByUserId(userId);
+}
+
+FlatSet<qint64> TextMessageEngine::userIdsWhoCreatedTextMessagesInRoom(qint64 roomId) const
+{
+    return m_storage->textMessageDao()->selectUserIdsWhoCreatedTextMessagesInRoom(roomId);
+}
+
+IssueChart TextMessageEngine::issueChart(const IssueFilter& filter) const
+{
+    return m_storage->textMessageDao()->issueChart(filter);
+}
+
+qint64 TextMessageEngine::textMessageCount() const
+{
+    return m_storage->textMessageDao()->textMessageCount();
+}

@@ -1,0 +1,212 @@
+#include "engine/rooms/RoomEngine.h"
+
+#include "engine/ChangeCounter.h"
+#include "engine/Engine.h"
+#include "engine/EngineError.h"
+#include "engine/EngineEvents.h"
+#include "engine/attachments/AttachmentEngine.h"
+#include "engine/messages/TextMessageEngine.h"
+#include "engine/rooms/RoomPictureEngine.h"
+#include "engine/rooms/UserToRoomRelationEngine.h"
+#include "storage/AttachmentDao.h"
+#include "storage/RoomDao.h"
+#include "storage/Storage.h"
+#include "storage/TextMessageDao.h"
+#include "storage/UserDao.h"
+#include "storage/UserToRoomRelationDao.h"
+
+#include <QDateTime>
+
+qint64 RoomEngine::nextRoomId()
+{
+    return m_storage->roomDao()->nextRoomId();
+}
+
+bool RoomEngine::createRoom(const Room& room, const UserToRoomRelationSet& relations)
+{
+    if (room.isNull())
+        return refuse("Wrong room argument: " + room.toString());
+    if (relations.isEmpty())
+        return refuse("Wrong userToRoomRelations argument: is empty");
+    if (!findRoomByRoomId(room.m_roomId).isNull())
+        return refuse("Room already exists with roomId=", room.m_roomId);
+    for (const UserToRoomRelation& relation : relations) {
+        if (m_storage->userDao()->findUserByUserId(relation.m_userId).isNull())
+            return refuse("Wrong UserToRoomRelation: user not found by userId:", relation.m_userId);
+        if (relation.m_roomId != room.m_roomId)
+            return refuse("Wrong UserToRoomRelation: userToRoomRelation.roomId() != room.roomId()");
+    }
+
+    m_storage->roomDao()->insertOrReplaceRoom(room);
+    for (const UserToRoomRelation& relation : relations)
+        m_storage->userToRoomRelationDao()->insertOrReplaceUserToRoomRelation(relation);
+    m_changes->roomChanged(room.m_roomId);
+    announce(RoomCreatedEngineEvent(room.m_roomId));
+    return true;
+}
+
+bool RoomEngine::createPrivateRoom(qint64 firstUserId, qint64 secondUserId)
+{
+    if (m_storage->userDao()->findUserByUserId(secondUserId).isNull())
+        return refuse("User not found by user-id=" + QString::number(secondUserId));
+    if (!findPrivateRoomByUserIds(firstUserId, secondUserId).isNull())
+        return refuse("Private room already exists");
+
+    const qint64 now = QDateTime::currentMSecsSinceEpoch();
+    const qint64 roomId = nextRoomId();
+    return createRoom(Room::of(roomId, RoomType::Private, QString(), RoomProperties(), now, now),
+                      {UserToRoomRelation::of(firstUserId, roomId, UserToRoomRelationProperties()),
+                       UserToRoomRelation::of(secondUserId, roomId, UserToRoomRelationProperties())});
+}
+
+bool RoomEngine::updateRoom(const Room& room)
+{
+    if (!checkRoomExists(room.m_roomId))
+        return false;
+
+    m_storage->roomDao()->insertOrReplaceRoom(room);
+    m_changes->roomChanged(room.m_roomId);
+    announce(RoomUpdatedEngineEvent(room.m_roomId));
+    return true;
+}
+
+bool RoomEngine::deleteRoomByRoomId(qint64 roomId)
+{
+    const Room room = findRoomByRoomId(roomId);
+    if (room.isNull())
+        return refuse(EngineError::msgRoomNotFoundByRoomId(roomId));
+
+    qDebug().noquote() << "Start deleting the room:" << room.toString();
+    const FlatSet<qint64> memberIds = m_engine->userToRoomRelationEngine()->userIdsByRoomId(roomId);
+    const FlatSet<qint64> attachmentIds =
+        m_storage->attachmentDao()->attachmentIdToLastModifiedMap(roomId).entityIds();
+
+    m_engine->roomPictureEngine()->deleteRoomPictureByRoomId(roomId);
+    m_engine->attachmentEngine()->deleteTransferTasksByAttachmentIds(attachmentIds);
+    m_storage->attachmentDao()->deleteAttachmentsByRoomId(roomId);
+    m_engine->textMessageEngine()->deleteTextMessagesByRoomId(roomId);
+    m_engine->userToRoomRelationEngine()->deleteUserToRoomRelationsByRoomId(roomId);
+    m_storage->roomDao()->deleteRoomByRoomId(roomId);
+
+    if (!findRoomByRoomId(roomId).isNull())
+        return refuse("Cannot delete room: " + room.toString());
+
+    qDebug().noquote() << "Room deleted successfully:" << room.toString();
+    announce(RoomDeletedEngineEvent(roomId, attachmentIds, memberIds));
+    return true;
+}
+
+bool RoomEngine::clearChatHistory(qint64 roomId, const TimeRange& span)
+{
+    const Room room = findRoomByRoomId(roomId);
+    if (room.isNull())
+        return refuse(EngineError::msgRoomNotFoundByRoomId(roomId));
+
+    qDebug().noquote() << "Start clearing chat history in:" << room.toString();
+    const QList<qint64> textMessageIds = textMessageIdsToClear(roomId, span);
+    if (textMessageIds.isEmpty())
+        return true;
+
+    const FlatSet<qint64> attachmentIds = attachmentIdsOf(textMessageIds);
+    m_engine->attachmentEngine()->deleteTransferTasksByAttachmentIds(attachmentIds);
+    for (const qint64 textMessageId : textMessageIds) {
+        m_storage->attachmentDao()->deleteAttachmentsByTextMessageId(textMessageId);
+        m_storage->textMessageDao()->deleteTextMessageByTextMessageId(textMessageId);
+    }
+    m_changes->roomChanged(roomId);
+
+    const FlatSet<qint64> memberIds = m_engine->userToRoomRelationEngine()->userIdsByRoomId(roomId);
+    announce(ChatHistoryClearedEngineEvent(roomId, attachmentIds, memberIds));
+    return true;
+}
+
+Room RoomEngine::findRoomByRoomId(qint64 roomId) const
+{
+    return m_storage->roomDao()->findRoomByRoomId(roomId);
+}
+
+Room RoomEngine::findPrivateRoomByUserIds(qint64 firstUserId, qint64 secondUserId) const
+{
+    if (firstUserId == secondUserId)
+        return {};
+
+    const UserToRoomRelationEngine* relations = m_engine->userToRoomRelationEngine();
+    const FlatSet<qint64> sharedRoomIds =
+        relations->roomIdsByUserId(firstUserId).intersected(relations->roomIdsByUserId(secondUserId));
+    for (const qint64 roomId : sharedRoomIds) {
+        const Room room = findRoomByRoomId(roomId);
+        if (room.isNull()) {
+            refuse("Foreign key violation. Must never happen.");
+            return {};
+        }
+        if (room.m_roomType == RoomType::Private)
+            return room;
+    }
+    return {};
+}
+
+RoomSet RoomEngine::roomsByRoomIds(const FlatSet<qint64>& roomIds) const
+{
+    // The cache shares its set of all rooms: this is one search for each id.
+    return allRooms().roomsByRoomIds(roomIds);
+}
+
+RoomSet RoomEngine::roomsByUserId(qint64 userId) const
+{
+    return roomsByRoomIds(m_engine->userToRoomRelationEngine()->roomIdsByUserId(userId));
+}
+
+RoomSet RoomEngine::roomsByUserIdAndRoomType(qint64 userId, RoomType roomType) const
+{
+    return roomsByUserId(userId).roomsByRoomType(roomType);
+}
+
+FlatSet<qint64> RoomEngine::roomIdsByUserIdAndRoomType(qint64 userId, RoomType roomType) const
+{
+    return roomsByUserIdAndRoomType(userId, roomType).roomIds();
+}
+
+RoomSet RoomEngine::allRooms() const
+{
+    return m_storage->roomDao()->selectAllRooms();
+}
+
+bool RoomEngine::isUserInRoom(qint64 userId, qint64 roomId) const
+{
+    return !m_storage->userToRoomRelationDao()
+                ->findUserToRoomRelationByUserIdAndRoomId(userId, roomId)
+                .isNull();
+}
+
+// Each top-level message of the span behind its replies.
+QList<qint64> RoomEngine::textMessageIdsToClear(qint64 roomId, const TimeRange& span) const
+{
+    TextMessageDao* messages = m_storage->textMessageDao();
+    const EntityIdRange range = messages->topLevelTextMessageIdRangeByRoomIdAndCreatedTimeRange(roomId, span);
+    const DiscussionChart chart = messages->discussionChartByRoomId(roomId);
+
+    QList<qint64> ids;
+    for (const qint64 id : chart.m_topLevelTextMessageIds) {
+        if (!range.isInRange(id))
+            continue;
+        // A chart may count as top-level whatever a reply has named as its parent: a message of another room,
+        // for one, which the moderator of this room has no right to delete.
+        const TextMessage message = messages->findTextMessageByTextMessageId(id);
+        if (message.isNull() || message.isComment() || message.m_roomId != roomId)
+            continue;
+        ids.append(chart.childrenTextMessageIds(id).toList());
+        ids.append(id);
+    }
+    return ids;
+}
+
+FlatSet<qint64> RoomEngine::attachmentIdsOf(const QList<qint64>& textMessageIds) const
+{
+    QList<qint64> ids;
+    for (const qint64 textMessageId : textMessageIds) {
+        for (const Attachment& attachment :
+             m_engine->attachmentEngine()->attachmentsByTextMessageId(textMessageId))
+            ids.append(attachment.m_attachmentId);
+    }
+    return ids;
+}

@@ -1,0 +1,55 @@
+#include "engine/rooms/RoomPictureEngine.h"
+
+#include "engine/EngineEvents.h"
+#include "storage/RoomPictureDao.h"
+#include "storage/Storage.h"
+
+#include <QDateTime>
+
+bool RoomPictureEngine::createOrUpdateRoomPicture(qint64 roomId, const QByteArray& imageData,
+                                                  const RoomPictureProperties& properties)
+{
+    const RoomPicture stored = findRoomPictureByRoomId(roomId);
+    const qint64 now = QDateTime::currentMSecsSinceEpoch();
+    const qint64 created = stored.isNull() ? now : stored.m_createdUtcMillis;
+    return createOrUpdateRoomPicture(RoomPicture::of(roomId, imageData, properties, created, now));
+}
+
+bool RoomPictureEngine::createOrUpdateRoomPicture(const RoomPicture& picture)
+{
+    if (!checkRoomExists(picture.m_roomId))
+        return false;
+
+    forgetKeptAnswers();
+    m_storage->roomPictureDao()->insertOrReplaceRoomPicture(picture);
+    announce(RoomPictureUpdatedEngineEvent(picture.m_roomId));
+    return true;
+}
+
+void RoomPictureEngine::deleteRoomPictureByRoomId(qint64 roomId)
+{
+    forgetKeptAnswers();
+    m_storage->roomPictureDao()->deleteRoomPictureByRoomId(roomId);
+    announce(RoomPictureDeletedEngineEvent(roomId));
+}
+
+RoomPicture RoomPictureEngine::findRoomPictureByRoomId(qint64 roomId) const
+{
+    return m_storage->roomPictureDao()->findRoomPictureByRoomId(roomId);
+}
+
+QByteArray RoomPictureEngine::roomPicturesChecksumByRoomIds(const FlatSet<qint64>& roomIds) const
+{
+    return m_checksums.findOrCalculate(
+        roomIds, [&] { return m_storage->roomPictureDao()->roomPicturesChecksumByRoomIds(roomIds); });
+}
+
+qint64 RoomPictureEngine::roomPictureLastModifiedUtcMillisByRoomId(qint64 roomId) const
+{
+    return m_storage->roomPictureDao()->roomPictureLastModifiedUtcMillisByRoomId(roomId);
+}
+
+qint64 RoomPictureEngine::roomPictureCount() const
+{
+    return m_storage->roomPictureDao()->roomPictureCount();
+}
