@@ -7,8 +7,9 @@ namespace {
 // Most lists are written in one allocation of this size.
 constexpr qsizetype InitialCapacity = 512;
 
-// A longer text is encoded apart, so that the list is not left with room for three bytes a character.
-constexpr qsizetype MaxLengthEncodedInPlace = 1024;
+// Most texts are shorter, and cost no allocation of their own.
+constexpr qsizetype MaxLengthEncodedOnStack = 1024;
+constexpr qsizetype MaxUtf8BytesPerQChar = 3;
 
 } // namespace
 
@@ -52,21 +53,9 @@ const char* ArgList::itemAt(qint64 index) const
     return begin + m_offsets.at(index);
 }
 
-char* ArgList::grow(qsizetype size)
+void ArgList::makeRoomFor(qsizetype size)
 {
-    const qsizetype oldSize = m_bytes.size();
-    if (m_bytes.capacity() < oldSize + size)
-        m_bytes.reserve(std::max({InitialCapacity, 2 * oldSize, oldSize + size}));
-    m_bytes.resize(oldSize + size);
-    return m_bytes.data() + oldSize;
-}
-
-char* ArgList::writeHeader(ArgType::Value type, qsizetype count, qsizetype payloadSize)
-{
-    char* at = grow(arg_item::CountedHeaderSize + payloadSize);
-    *at = type;
-    qToLittleEndian(qint32(count), at + 1);
-    return at + arg_item::CountedHeaderSize;
+    m_bytes.reserve(std::max({InitialCapacity, 2 * m_bytes.size(), m_bytes.size() + size}));
 }
 
 void ArgList::write(ArgType::Value type, const QByteArray& bytes)
@@ -76,22 +65,18 @@ void ArgList::write(ArgType::Value type, const QByteArray& bytes)
 
 void ArgList::write(ArgType::Value type, const QString& text)
 {
-    if (text.isEmpty() || text.size() > MaxLengthEncodedInPlace) {
-        write(type, text.toUtf8());
-        return;
-    }
-    const qsizetype sizeBefore = m_bytes.size();
-    QStringEncoder encoder(QStringEncoder::Utf8, QStringEncoder::Flag::Stateless);
-    char* begin = writeHeader(type, 0, encoder.requiredSpace(text.size()));
-    const char* end = encoder.appendToBuffer(begin, text);
-    if (encoder.hasError()) {
+    if (!text.isEmpty() && text.size() <= MaxLengthEncodedOnStack) {
+        char buffer[MaxLengthEncodedOnStack * MaxUtf8BytesPerQChar];
+        QStringEncoder encoder(QStringEncoder::Utf8, QStringEncoder::Flag::Stateless);
+        const qsizetype size = encoder.appendToBuffer(buffer, text) - buffer;
+
         // The encoder replaces half a surrogate pair by other bytes than toUtf8, by which sizes are foretold.
-        m_bytes.resize(sizeBefore);
-        write(type, text.toUtf8());
-        return;
+        if (!encoder.hasError()) {
+            std::copy_n(buffer, size, writeHeader(type, size, size));
+            return;
+        }
     }
-    qToLittleEndian(qint32(end - begin), begin - sizeof(qint32));
-    m_bytes.resize(end - m_bytes.constData());
+    write(type, text.toUtf8());
 }
 
 void ArgList::write(ArgType::Value type, const QStringList& texts)

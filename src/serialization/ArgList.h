@@ -65,7 +65,7 @@ public:
         writeHeader(ArgType::ByteArray, 0, 0);
         const qsizetype begin = m_bytes.size();
         appendItems();
-        qToLittleEndian(qint32(m_bytes.size() - begin), m_bytes.data() + begin - sizeof(qint32));
+        qToLittleEndian(qint32(m_bytes.size() - begin), m_bytes.data_ptr().data() + begin - sizeof(qint32));
         m_size = sizeBefore + 1;
     }
 
@@ -95,8 +95,27 @@ private:
     const char* itemAt(qint64 index) const;
 
     // These two give the place for the bytes that they have added.
-    char* grow(qsizetype size);
-    char* writeHeader(ArgType::Value type, qsizetype count, qsizetype payloadSize);
+    Q_ALWAYS_INLINE char* grow(qsizetype size)
+    {
+        // As QByteArray::resize does it, whose call would cost more than writing most items.
+        QByteArray::DataPointer& bytes = m_bytes.data_ptr();
+        if (bytes.needsDetach() || bytes.freeSpaceAtEnd() < size)
+            makeRoomFor(size);
+        char* place = bytes.end();
+        bytes.size += size;
+        place[size] = '\0';
+        return place;
+    }
+
+    Q_ALWAYS_INLINE char* writeHeader(ArgType::Value type, qsizetype count, qsizetype payloadSize)
+    {
+        char* at = grow(arg_item::CountedHeaderSize + payloadSize);
+        *at = type;
+        qToLittleEndian(qint32(count), at + 1);
+        return at + arg_item::CountedHeaderSize;
+    }
+
+    void makeRoomFor(qsizetype size);
 
     template<class T>
     requires std::is_arithmetic_v<T>

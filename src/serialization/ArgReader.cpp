@@ -44,11 +44,6 @@ ArgType ArgReader::argTypeOfNext() const
     return m_next == m_bytes.end() ? ArgType() : ArgType::fromInt(*m_next);
 }
 
-QByteArrayView ArgReader::nextByteArrayView()
-{
-    return enter(ArgType::ByteArray) ? arg_item::readCountedBytes(m_next) : QByteArrayView();
-}
-
 void ArgReader::skip()
 {
     if (!hasNext())

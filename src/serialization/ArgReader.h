@@ -21,6 +21,15 @@ public:
     // The same without a copy: the bytes must outlive the reader.
     explicit ArgReader(QByteArrayView bytes);
 
+    // For bytes that have passed arg_item::checkedEnd already, and only for those.
+    static ArgReader ofCheckedItems(QByteArrayView items)
+    {
+        ArgReader reader;
+        reader.m_bytes = items;
+        reader.m_next = items.begin();
+        return reader;
+    }
+
     bool hasError() const { return !m_errorText.isEmpty(); }
     const QString& errorText() const { return m_errorText; }
     bool hasNext() const { return m_next != m_bytes.end() && !hasError(); }
@@ -44,7 +53,10 @@ public:
     }
 
     // The bytes of a ByteArray item where they lie: valid as long as the reader.
-    QByteArrayView nextByteArrayView();
+    QByteArrayView nextByteArrayView()
+    {
+        return enter(ArgType::ByteArray) ? arg_item::readCountedBytes(m_next) : QByteArrayView();
+    }
 
     // Steps over an item of any type.
     void skip();
@@ -64,6 +76,8 @@ public:
     QString toString() const;
 
 private:
+    ArgReader() = default;
+
     // Steps behind the type byte of the next item, or fails.
     bool enter(ArgType::Value type)
     {

@@ -24,19 +24,26 @@ struct KeyedRecord : Record<R>
     // Set by records that count from another number.
     static constexpr qint16 firstKey = 1;
 
+    using ByteFormBase = KeyedRecord;
+
     QByteArray toByteArray() const
     {
         ArgList args;
+        appendItems(args);
+        return args.data();
+    }
+
+    void appendItems(ArgList& args) const
+    {
         qint16 key = R::firstKey;
         forEachField(this->self().fields(), [&]<class T>(const T& field) {
             args.appendInt16(key++);
             args.appendByteArrayOf([&] { WireItem<T>::write(args, field); });
         });
-        return args.data();
     }
 
     // Bytes that are no map give the defaults.
-    static R fromByteArray(const QByteArray& bytes)
+    static R fromByteArray(QByteArrayView bytes)
     {
         R record;
         readKeys(bytes, record);
@@ -46,14 +53,14 @@ struct KeyedRecord : Record<R>
 protected:
     // For records with a fromByteArray of their own. False, with the record untouched, for bytes that are no
     // map.
-    static bool readKeys(const QByteArray& bytes, R& record)
+    static bool readKeys(QByteArrayView bytes, R& record)
     {
         std::array<QByteArrayView, std::tuple_size_v<decltype(record.fields())>> items;
         if (!ArgMap::findItems(bytes, R::firstKey, items))
             return false;
         auto nextItem = items.begin();
         forEachField(record.fields(), [&]<class T>(T& field) {
-            ArgReader reader(*nextItem++);
+            ArgReader reader = ArgReader::ofCheckedItems(*nextItem++);
             if (!reader.hasNext())
                 return;
             T value = WireItem<T>::read(reader);
@@ -86,15 +93,22 @@ struct ListRecord : Record<R>
     bool m_isNull = true;
     bool isNull() const { return m_isNull; }
 
+    using ByteFormBase = ListRecord;
+
     QByteArray toByteArray() const
     {
         ArgList args;
-        if (!m_isNull || R::isWrittenWhenNull)
-            writeFields(args, this->self());
+        appendItems(args);
         return args.data();
     }
 
-    static bool fromByteArray(const QByteArray& bytes, R* record)
+    void appendItems(ArgList& args) const
+    {
+        if (!m_isNull || R::isWrittenWhenNull)
+            writeFields(args, this->self());
+    }
+
+    static bool fromByteArray(QByteArrayView bytes, R* record)
     {
         if (bytes.isEmpty() && !R::isWrittenWhenNull) {
             *record = R();
@@ -102,7 +116,7 @@ struct ListRecord : Record<R>
         }
         R result;
         result.m_isNull = false;
-        ArgReader reader{QByteArrayView(bytes)};
+        ArgReader reader(bytes);
         readFields(reader, result);
         if (reader.hasError()) {
             logUnreadable(bytes, reader);
@@ -133,7 +147,7 @@ private:
 template<class R>
 struct SettingsRecord : ListRecord<R>
 {
-    static R fromByteArray(const QByteArray& bytes)
+    static R fromByteArray(QByteArrayView bytes)
     {
         R record;
         ListRecord<R>::fromByteArray(bytes, &record);

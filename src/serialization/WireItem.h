@@ -46,6 +46,15 @@ struct WireItem<E>
 // clang-format off
 template<class T>
 concept HasByteForm = requires(const T& record) { { record.toByteArray() } -> std::same_as<QByteArray>; };
+
+// A record that keeps the toByteArray of its base in Fields.h is written straight into the list around it.
+template<class R>
+concept WrittenInPlace = std::same_as<decltype(&R::toByteArray), QByteArray (R::ByteFormBase::*)() const>;
+
+// One whose fromByteArray takes a view is read where it lies.
+template<class R>
+concept ReadInPlace = requires(QByteArrayView bytes) { R::fromByteArray(bytes); }
+                      || requires(QByteArrayView bytes, R* record) { R::fromByteArray(bytes, record); };
 // clang-format on
 
 // What a reader fails with when a record has refused its bytes. The record itself logs why.
@@ -56,20 +65,33 @@ inline constexpr char UnreadableRecordText[] = "Cannot read a record";
 template<HasByteForm R>
 struct WireItem<R>
 {
-    static void write(ArgList& args, const R& record) { args.appendByteArray(record.toByteArray()); }
+    static void write(ArgList& args, const R& record)
+    {
+        if constexpr (WrittenInPlace<R>)
+            args.appendByteArrayOf([&] { record.appendItems(args); });
+        else
+            args.appendByteArray(record.toByteArray());
+    }
     static R read(ArgReader& reader)
     {
-        R record;
-        const QByteArray bytes = reader.nextByteArray();
-        if (reader.hasError())
-            return record;
-        if constexpr (requires { R::fromByteArray(bytes, &record); }) {
-            if (!R::fromByteArray(bytes, &record))
+        if constexpr (ReadInPlace<R>)
+            return decode(reader.nextByteArrayView(), reader);
+        else
+            return decode(reader.nextByteArray(), reader);
+    }
+
+private:
+    template<class Bytes>
+    static R decode(const Bytes& bytes, ArgReader& reader)
+    {
+        if constexpr (requires(R * record) { R::fromByteArray(bytes, record); }) {
+            R record;
+            if (!reader.hasError() && !R::fromByteArray(bytes, &record))
                 reader.fail(UnreadableRecordText);
+            return record;
         } else {
-            record = R::fromByteArray(bytes);
+            return reader.hasError() ? R() : R::fromByteArray(bytes);
         }
-        return record;
     }
 };
 

@@ -26,6 +26,7 @@ TEST(EveryMessage, isWrittenReadClonedAndPrinted)
 {
     const Messages messages = nullMessages();
     ASSERT_EQ(messages.size(), 320u);
+    LogCapture log;
 
     for (const auto& message : messages) {
         const QString name = message->type().name();

@@ -102,7 +102,8 @@ std::optional<Content> read(QByteArrayView bytes)
         qCritical().noquote() << type.name() << "is unexpected";
         return std::nullopt;
     }
-    return Content{type, isCompressed ? inflated(bytes) : bytes.toByteArray()};
+    return Content{type,
+                   isCompressed ? inflated(bytes) : QByteArray::fromRawData(bytes.data(), bytes.size())};
 }
 
 } // namespace client_server_protocol::byte_form

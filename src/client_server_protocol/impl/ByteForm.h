@@ -23,7 +23,7 @@ QByteArray compressed(NetworkMessageType type, QByteArrayView payload);
 struct Content
 {
     NetworkMessageType type;
-    QByteArray payload;
+    QByteArray payload; // a plain one is not copied, and must not outlive the bytes that were read
 };
 
 // Nothing, after a log line, unless the bytes begin with the code of a message. A payload that does not

@@ -5,7 +5,7 @@
 
 namespace client_server_protocol {
 
-// A template for each of 320 classes, such as make_unique, would double the time that this file compiles.
+// Not make_unique: that would be a unique_ptr of its own to compile for each of the classes.
 // clang-format off
 #define DEFINE_CLONE(code, Name)                                                                             \
     std::unique_ptr<NetworkMessage> Name::clone() const                                                      \

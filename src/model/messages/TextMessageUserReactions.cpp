@@ -105,7 +105,7 @@ QByteArray TextMessageUserReactions::toByteArray() const
     return args.data();
 }
 
-TextMessageUserReactions TextMessageUserReactions::fromByteArray(const QByteArray& bytes)
+TextMessageUserReactions TextMessageUserReactions::fromByteArray(QByteArrayView bytes)
 {
     if (bytes.isEmpty())
         return {};

@@ -34,7 +34,7 @@ public:
 
     // Unreadable bytes are logged and give no reactions.
     QByteArray toByteArray() const;
-    static TextMessageUserReactions fromByteArray(const QByteArray& bytes);
+    static TextMessageUserReactions fromByteArray(QByteArrayView bytes);
 
     QString toString() const;
     bool operator==(const TextMessageUserReactions&) const = default;
