@@ -1,11 +1,12 @@
 #include "support/engine/TestEngine.h"
 
+#include "storage_cache/StorageCache.h"
 #include "support/Test.h"
 #include "support/storage/Entities.h"
 
 TestEngine::TestEngine(const EngineDelays& delays)
 {
-    std::unique_ptr<Storage> storage = m_database.open();
+    auto storage = std::make_unique<StorageCache>(m_database.open());
     m_storage = storage.get();
     m_engine = std::make_unique<Engine>(std::move(storage), delays);
 }
