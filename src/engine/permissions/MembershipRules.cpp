@@ -11,10 +11,16 @@ namespace {
 
 constexpr auto MustBePublic = "Only RoomType::Public is allowed";
 
+// Ends at the first other moderator, so mostly it does not go through a large room.
 bool isLastModerator(const UserToRoomRelation& membership, const Engine* engine)
 {
-    return membership.m_properties.m_isModerator
-           && engine->userToRoomRelationEngine()->moderatorUserIdsByRoomId(membership.m_roomId).size() < 2;
+    if (!membership.m_properties.m_isModerator)
+        return false;
+    const UserToRoomRelationSet members =
+        engine->userToRoomRelationEngine()->userToRoomRelationsByRoomId(membership.m_roomId);
+    return std::none_of(members.begin(), members.end(), [&](const UserToRoomRelation& other) {
+        return other.m_properties.m_isModerator && other.m_userId != membership.m_userId;
+    });
 }
 
 } // namespace
