@@ -2,6 +2,7 @@
 #pragma once
 
 #include "client_server_protocol/Message.h"
+#include "client_server_protocol/MessageValues.h"
 #include "model/settings/DirectoryServerOptions.h"
 #include "model/settings/ServerPushNotificationOptions.h"
 #include "model/settings/SmtpServerOptions.h"

@@ -1,0 +1,81 @@
+// The root of the running server. It owns the connections and the sessions, and all that keeps their clients
+// informed. It answers no request: those leave it as a signal. All of it belongs to the main thread.
+#pragma once
+
+#include "server/TarnelServerConfig.h"
+
+#include <QObject>
+
+#include <memory>
+
+class Engine;
+class IntercomSummaryManager;
+class PresenceStatusManager;
+class QTcpSocket;
+class SslCertificateManager;
+class TcpConnection;
+class TcpConnectionPool;
+class TcpListener;
+class UserSession;
+class UserSessionPool;
+struct TextMessage;
+
+namespace client_server_protocol {
+class NetworkMessage;
+}
+
+class TarnelServer : public QObject
+{
+    Q_OBJECT
+
+public:
+    // The engine must outlive the server. Saved sessions come back at the first pass of the event loop.
+    TarnelServer(const TarnelServerConfig& config, Engine* engine, QObject* parent = nullptr);
+
+    // Sessions and connections go unannounced, and saved sessions stay saved.
+    ~TarnelServer() override;
+
+    const TarnelServerConfig& config() const { return m_config; }
+    Engine* engine() const { return m_engine; }
+    qint64 startedUtcMillis() const { return m_startedUtcMillis; }
+
+    TcpConnectionPool* tcpConnectionPool() const { return m_tcpConnectionPool.get(); }
+    UserSessionPool* userSessionPool() const { return m_userSessionPool.get(); }
+    PresenceStatusManager* presenceStatusManager() const { return m_presenceStatusManager; }
+    IntercomSummaryManager* intercomSummaryManager() const { return m_intercomSummaryManager; }
+    SslCertificateManager* sslCertificateManager() const { return m_sslCertificateManager; }
+
+    // Both null until the first restartTcpUdpListeners.
+    TcpListener* tcpListener() const { return m_tcpListener.get(); }
+    HostPort currentlyListeningHostPort() const;
+
+    // Begins to listen, or listens anew on the same port with the present certificate. Connections stay.
+    void restartTcpUdpListeners();
+
+signals:
+    // The message lives as long as the emission.
+    void networkMessage(const client_server_protocol::NetworkMessage& message, TcpConnection* connection);
+
+    // A socket that no receiver gives a new parent is closed.
+    void newHttpConnection(QTcpSocket* socket);
+    void newWebSocketConnection(QTcpSocket* socket);
+
+    // The device of this session wants a push notification about a new message.
+    void textMessagePushNotificationDue(const TextMessage& textMessage, UserSession* session);
+
+private:
+    void sendUdpCryptKey(UserSession* session);
+
+    const TarnelServerConfig m_config;
+    const qint64 m_startedUtcMillis;
+    Engine* const m_engine;
+
+    // In this order: a session takes its connections with it.
+    std::unique_ptr<TcpConnectionPool> m_tcpConnectionPool;
+    std::unique_ptr<UserSessionPool> m_userSessionPool;
+    std::unique_ptr<TcpListener> m_tcpListener;
+
+    PresenceStatusManager* m_presenceStatusManager = nullptr;
+    IntercomSummaryManager* m_intercomSummaryManager = nullptr;
+    SslCertificateManager* m_sslCertificateManager = nullptr;
+};

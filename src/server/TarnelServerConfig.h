@@ -1,0 +1,27 @@
+// What the server is started with. All other settings are server properties, which clients can change.
+#pragma once
+
+#include "common/HostPort.h"
+#include "common/SslArgs.h"
+
+// The same on every real server; tests shorten them.
+struct ServerDelays
+{
+    int endOfSessionsMs = 1000; // after a change of the account: time for its answer to reach the client
+    int unboundSessionMs = 60'000;
+    int dataSyncMs = 100;
+    int sessionSaveMs = 60'000;
+    int udpCryptKeyMs = 3'600'000;
+    int certificateCheckMs = 5000;
+};
+
+struct TarnelServerConfig
+{
+    HostPort m_listenHostPort;
+    SslArgs m_sslArgs;
+    bool m_isCloudModeEnabled = false;
+    QString m_attachmentsDir;
+    int m_webApiUserSessionTimeoutInSeconds = 0;
+    int m_mobileUserSessionTimeoutInSeconds = 0;
+    ServerDelays m_delays;
+};

@@ -1,0 +1,40 @@
+#include "server/impl/CanUsersChangePasswordChangeWatcher.h"
+
+#include "engine/Engine.h"
+#include "engine/EngineEvents.h"
+#include "engine/users/UserEngine.h"
+#include "server/TarnelServer.h"
+
+#include <QDateTime>
+
+namespace {
+
+bool deniesPasswordChange(const ServerProperty& property)
+{
+    return property.toBasicGlobalPermissions().m_canChangePassword == PermissionState::Denied;
+}
+
+} // namespace
+
+CanUsersChangePasswordChangeWatcher::CanUsersChangePasswordChangeWatcher(TarnelServer* server)
+    : QObject(server),
+      m_engine(server->engine())
+{
+    connect(m_engine, &Engine::engineEvent, this, [this](const EngineEvent& event) {
+        visit(event, [this](const ServerPropertyChangedEngineEvent& change) { handle(change); });
+    });
+}
+
+void CanUsersChangePasswordChangeWatcher::handle(const ServerPropertyChangedEngineEvent& event)
+{
+    if (!deniesPasswordChange(event.serverProperty()) || deniesPasswordChange(event.oldServerProperty()))
+        return;
+
+    for (User user : m_engine->userEngine()->allUsers()) {
+        if (!user.m_properties.m_isUserForcedToChangeItsPassword)
+            continue;
+        user.m_properties.m_isUserForcedToChangeItsPassword = false;
+        user.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+        m_engine->userEngine()->updateUser(user);
+    }
+}

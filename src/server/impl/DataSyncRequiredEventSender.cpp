@@ -1,0 +1,53 @@
+#include "server/impl/DataSyncRequiredEventSender.h"
+
+#include "client_server_protocol/messages/Connection.h"
+#include "engine/Engine.h"
+#include "engine/users/UserEngine.h"
+#include "server/ConnectionSelector.h"
+#include "server/TarnelServer.h"
+
+namespace {
+
+void insertAll(QSet<qint64>* set, const FlatSet<qint64>& ids)
+{
+    for (const qint64 id : ids)
+        set->insert(id);
+}
+
+} // namespace
+
+DataSyncRequiredEventSender::DataSyncRequiredEventSender(TarnelServer* server) : m_server(server)
+{
+    m_timer.setSingleShot(true);
+    m_timer.setInterval(server->config().m_delays.dataSyncMs);
+    connect(&m_timer, &GreenTimer::timeout, this, &DataSyncRequiredEventSender::onService);
+}
+
+void DataSyncRequiredEventSender::sendToUsers(const FlatSet<qint64>& userIds)
+{
+    // A room that is deleted names all its members once for each of them.
+    if (userIds != m_lastAddedUserIds) {
+        insertAll(&m_pendingUserIds, userIds);
+        m_lastAddedUserIds = userIds;
+    }
+    m_timer.start();
+}
+
+void DataSyncRequiredEventSender::sendToMembersOf(const FlatSet<qint64>& roomIds)
+{
+    insertAll(&m_pendingRoomIds, roomIds);
+    m_timer.start();
+}
+
+void DataSyncRequiredEventSender::onService()
+{
+    for (const qint64 roomId : std::as_const(m_pendingRoomIds))
+        insertAll(&m_pendingUserIds, m_server->engine()->userEngine()->userIdsByRoomId(roomId));
+
+    const client_server_protocol::DataSyncRequiredEvent event(/*isNull=*/false);
+    ConnectionSelector(m_server).connectionsByUserIds(m_pendingUserIds.values()).sendToAll(event);
+
+    m_pendingUserIds.clear();
+    m_pendingRoomIds.clear();
+    m_lastAddedUserIds.clear();
+}

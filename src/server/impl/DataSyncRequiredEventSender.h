@@ -1,0 +1,31 @@
+// Orders clients to fetch their users, rooms and memberships again. It waits until no order has come for a
+// moment, so that a burst of changes costs each client one synchronisation.
+#pragma once
+
+#include "common/FlatSet.h"
+#include "common/GreenTimer.h"
+
+#include <QSet>
+
+class TarnelServer;
+
+class DataSyncRequiredEventSender : public QObject
+{
+public:
+    explicit DataSyncRequiredEventSender(TarnelServer* server);
+
+    void sendToUsers(const FlatSet<qint64>& userIds);
+
+    // The members are looked up once, at the end, however many join meanwhile. That misses nobody: who leaves
+    // a room is ordered to synchronise for that very reason.
+    void sendToMembersOf(const FlatSet<qint64>& roomIds);
+
+private:
+    void onService();
+
+    TarnelServer* const m_server;
+    QSet<qint64> m_pendingUserIds;
+    QSet<qint64> m_pendingRoomIds;
+    FlatSet<qint64> m_lastAddedUserIds;
+    GreenTimer m_timer;
+};
