@@ -6,6 +6,7 @@
 #include "engine/permissions/AttachmentRules.h"
 #include "engine/permissions/Denials.h"
 #include "engine/permissions/TextMessageRules.h"
+#include "model/permissions/RoomPermissions.h"
 #include "model/users/User.h"
 
 namespace gate {
