@@ -2,21 +2,9 @@
 
 #include "engine/permissions/Denials.h"
 #include "engine/permissions/RoomRules.h"
-#include "engine/permissions/TextMessageRules.h"
 #include "model/attachments/Attachment.h"
 #include "model/messages/TextMessage.h"
 #include "model/permissions/RoomPermissions.h"
-
-namespace {
-
-Permission mayChangeFilesOfOwn(const Asker& asker, const TextMessage& message)
-{
-    const RoomPermissions permissions = asker.permissionsIn(message.m_roomId);
-    return Permission::grantedIf(
-        permissions.canAttachOrDeleteFilesInOwnTextMessages(message.isComment()).isGranted());
-}
-
-} // namespace
 
 Permission mayAttachToNewTextMessage(const Asker& asker, qint64 roomId, bool isInDiscussion)
 {
@@ -37,11 +25,14 @@ Permission mayAttachToExistingTextMessage(const Asker& asker, qint64 textMessage
         return Permission::granted();
     if (message.m_userId != asker.userId())
         return denials::notTheAuthor();
-    if (mayUpdateTextMessage(asker, textMessageId).isDenied()) {
+
+    const RoomPermissions permissions = asker.permissionsIn(message.m_roomId);
+    if (!permissions.canEditOrDeleteOwnTextMessages(message.isComment()).isGranted()) {
         return Permission::denied("Since there is no permission to update a text message, "
                                   "there is no permission to add an attachment to it.");
     }
-    return mayChangeFilesOfOwn(asker, message);
+    return Permission::grantedIf(
+        permissions.canAttachOrDeleteFilesInOwnTextMessages(message.isComment()).isGranted());
 }
 
 Permission mayUploadAttachment(const Asker& asker, qint64 attachmentId)
@@ -72,7 +63,10 @@ Permission mayRenameOrDeleteAttachment(const Asker& asker, qint64 attachmentId)
         return Permission::granted();
     if (message.m_userId != asker.userId())
         return Permission::denied("The requester user is not the owner of this attachment");
-    return mayChangeFilesOfOwn(asker, message);
+
+    const RoomPermissions permissions = asker.permissionsIn(attachment.m_roomId);
+    return Permission::grantedIf(
+        permissions.canAttachOrDeleteFilesInOwnTextMessages(message.isComment()).isGranted());
 }
 
 Permission mayMoveAttachment(const Asker& asker, qint64 attachmentId, qint64 targetTextMessageId)
