@@ -7,10 +7,9 @@ using namespace handlers;
 const HandlerTable& HandlerTable::global()
 {
     static const HandlerTable table{
-        connectionRows(),
-        loginRows(),
-        sessionRows(),
-        pushSettingRows(),
+        connectionRows(),  loginRows(),    sessionRows(),         pushSettingRows(),
+        chartRows(),       roomRows(),     membershipRows(),      pictureRows(),
+        textMessageRows(), readMarkRows(), synchronisationRows(), historyRows(),
     };
     return table;
 }

@@ -7,8 +7,6 @@
 #include <QPromise>
 #include <QThreadPool>
 
-using client_server_protocol::Response;
-
 namespace {
 
 constexpr char FailureText[] = "Internal server error.";
@@ -18,7 +16,7 @@ constexpr char FailureText[] = "Internal server error.";
 constexpr int MaxRepliesWaitingForPool = 256;
 
 // Stays on the main thread with the reply, so that only the work and its result cross over.
-class PoolWatcher : public QFutureWatcher<std::shared_ptr<const Response>>
+class PoolWatcher : public QFutureWatcher<AnyReply::LastStep>
 {
 public:
     explicit PoolWatcher(AnyReply&& reply)
@@ -36,9 +34,11 @@ public:
 private:
     void onFinished()
     {
-        if (future().resultCount() > 0)
-            m_reply.send(RequestResult(result()));
         deleteLater();
+        if (future().resultCount() > 0) {
+            const AnyReply::LastStep lastStep = result();
+            ExecutionMonitor::execute([&] { m_reply.send(RequestResult(lastStep())); });
+        }
     }
 
     static inline int s_count = 0;
@@ -78,11 +78,14 @@ void AnyReply::sendFromPool(PoolWork work)
 {
     if (PoolWatcher::count() >= MaxRepliesWaitingForPool) {
         AnyReply reply = std::move(*this);
-        ExecutionMonitor::execute([&] { reply.send(RequestResult(work())); });
+        ExecutionMonitor::execute([&] {
+            const LastStep lastStep = work();
+            reply.send(RequestResult(lastStep()));
+        });
         return;
     }
 
-    const auto promise = std::make_shared<QPromise<std::shared_ptr<const Response>>>();
+    const auto promise = std::make_shared<QPromise<LastStep>>();
     promise->start();
     (new PoolWatcher(std::move(*this)))->setFuture(promise->future());
     QThreadPool::globalInstance()->start([promise, work = std::move(work)] {

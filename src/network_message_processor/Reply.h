@@ -13,7 +13,9 @@ class AnyReply
 public:
     using Response = client_server_protocol::Response;
     using ErrorResponseFactory = std::shared_ptr<const Response> (*)(qint32 requestId, const QString& text);
-    using PoolWork = std::function<std::shared_ptr<const Response>()>;
+    // The work runs on the pool, and gives the step that makes the response on the main thread.
+    using LastStep = std::function<std::shared_ptr<const Response>()>;
+    using PoolWork = std::function<LastStep()>;
 
     // Without a factory, a failure is reported as a text.
     AnyReply(ResultReceiver receiver, qint32 requestId, ErrorResponseFactory createErrorResponse);
@@ -48,7 +50,16 @@ public:
     template<class Work>
     void sendFromPool(Work work)
     {
-        m_reply.sendFromPool([work = std::move(work)] { return std::make_shared<Response>(work()); });
+        sendFromPool(std::move(work), std::identity());
+    }
+
+    // The same for work whose result `finish` turns into the response, back on the main thread.
+    template<class Work, class Finish>
+    void sendFromPool(Work work, Finish finish)
+    {
+        m_reply.sendFromPool([work = std::move(work), finish = std::move(finish)]() -> AnyReply::LastStep {
+            return [finish, result = work()] { return std::make_shared<Response>(finish(result)); };
+        });
     }
 
 private:

@@ -45,6 +45,9 @@ public:
     {
     }
 
+    // An age is counted back from now. Null unless the request has exactly one of the two.
+    TimeRange toLocalTimeTopLevelTextMessageCreatedTimeRange() const;
+
 private:
     // With an age, the list has a range of zeros that means nothing.
     QString finishReading() override

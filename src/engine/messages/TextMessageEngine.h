@@ -49,6 +49,8 @@ public:
     // Only those in the user's rooms.
     TextMessageSet textMessagesByTextMessageIdsAndUserId(const FlatSet<qint64>& textMessageIds,
                                                          qint64 userId) const;
+    // The same without loading a message or asking for an id: for lists of any length from outside.
+    FlatSet<qint64> textMessageIdsInRoomsOfUser(const FlatSet<qint64>& textMessageIds, qint64 userId) const;
     TextMessageSet textMessagesByRoomIdsAndTextMessageType(const FlatSet<qint64>& roomIds,
                                                            TextMessageType type) const;
 

@@ -4,6 +4,7 @@
 #include "engine/EngineError.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
+#include "engine/rooms/UserToRoomRelationEngine.h"
 #include "storage/Storage.h"
 #include "storage/TextMessageDao.h"
 
@@ -30,6 +31,24 @@ TextMessageSet TextMessageEngine::textMessagesByTextMessageIdsAndUserId(const Fl
     messages.removeIf(
         [&](const TextMessage& message) { return !rooms->isUserInRoom(userId, message.m_roomId); });
     return messages;
+}
+
+FlatSet<qint64> TextMessageEngine::textMessageIdsInRoomsOfUser(const FlatSet<qint64>& textMessageIds,
+                                                               qint64 userId) const
+{
+    QList<qint64> found;
+    for (const qint64 roomId : m_engine->userToRoomRelationEngine()->roomIdsByUserId(userId)) {
+        // The shorter of the two is walked, and the longer searched.
+        const EntityIdToLastModifiedMap inRoom = textMessageIdToLastModifiedMap(roomId);
+        if (textMessageIds.size() < inRoom.size()) {
+            std::ranges::copy_if(textMessageIds, std::back_inserter(found),
+                                 [&](qint64 id) { return inRoom.contains(id); });
+        } else {
+            std::ranges::copy_if(inRoom.keys(), std::back_inserter(found),
+                                 [&](qint64 id) { return textMessageIds.contains(id); });
+        }
+    }
+    return found;
 }
 
 TextMessageSet TextMessageEngine::textMessagesByRoomIdsAndTextMessageType(const FlatSet<qint64>& roomIds,

@@ -10,4 +10,13 @@ HandlerRows loginRows();
 HandlerRows sessionRows();
 HandlerRows pushSettingRows();
 
+HandlerRows chartRows();
+HandlerRows roomRows();
+HandlerRows membershipRows();
+HandlerRows pictureRows();
+HandlerRows textMessageRows();
+HandlerRows readMarkRows();
+HandlerRows synchronisationRows();
+HandlerRows historyRows();
+
 } // namespace handlers

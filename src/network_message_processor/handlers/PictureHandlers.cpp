@@ -1,0 +1,108 @@
+// The pictures of users and rooms. Every user may see every one of them.
+#include "client_server_protocol/messages/Pictures.h"
+#include "engine/Engine.h"
+#include "engine/EngineError.h"
+#include "engine/rooms/RoomEngine.h"
+#include "engine/rooms/RoomPictureEngine.h"
+#include "engine/rooms/UserToRoomRelationEngine.h"
+#include "engine/users/UserEngine.h"
+#include "engine/users/UserPictureEngine.h"
+#include "network_message_processor/gate/GateRules.h"
+#include "network_message_processor/handlers/Families.h"
+#include "serialization/DataFrame.h"
+
+namespace handlers {
+namespace {
+
+constexpr qint64 NoPictureUtcMillis = -1;
+
+// A picture goes out with a few more bytes around it than it came with, and must still fit into a frame.
+constexpr qsizetype MaxPictureSize = DataFrame::MaxPayloadSize - 128;
+
+// The picture is loaded only if the client's copy is of another time.
+template<class Response, class Load>
+Response answerWithPicture(qint32 requestId, qint64 ownerId, qint64 storedUtcMillis, qint64 clientsUtcMillis,
+                           Load load)
+{
+    if (storedUtcMillis == NoPictureUtcMillis)
+        return Response(requestId, PictureStatus::StatusNotFound, ownerId, {});
+    if (storedUtcMillis == clientsUtcMillis)
+        return Response(requestId, PictureStatus::StatusNotModified, ownerId, {});
+    return Response(requestId, PictureStatus::CreatedOrUpdated, ownerId, load());
+}
+
+UserPictureResponse userPicture(const UserPictureRequest& request, const RequestContext& context)
+{
+    const UserPictureEngine* pictures = context.engine()->userPictureEngine();
+    const qint64 userId = request.userId();
+    return answerWithPicture<UserPictureResponse>(request.requestId(), userId,
+                                                  pictures->userPictureLastModifiedUtcMillisByUserId(userId),
+                                                  request.userPictureLastModifiedUtcMillis(),
+                                                  [&] { return pictures->findUserPictureByUserId(userId); });
+}
+
+RoomPictureResponse roomPicture(const RoomPictureRequest& request, const RequestContext& context)
+{
+    const RoomPictureEngine* pictures = context.engine()->roomPictureEngine();
+    const qint64 roomId = request.roomId();
+    return answerWithPicture<RoomPictureResponse>(request.requestId(), roomId,
+                                                  pictures->roomPictureLastModifiedUtcMillisByRoomId(roomId),
+                                                  request.roomPictureLastModifiedUtcMillis(),
+                                                  [&] { return pictures->findRoomPictureByRoomId(roomId); });
+}
+
+UserPicturesChecksumResponse userPicturesChecksum(const UserPicturesChecksumRequest& request,
+                                                  const RequestContext& context)
+{
+    const Engine* engine = context.engine();
+    const FlatSet<qint64> nearIds =
+        engine->userToRoomRelationEngine()->userIdsByMutualRooms(context.userId());
+    const FlatSet<qint64> allIds = engine->userEngine()->allUsers().userIds();
+    const UserPictureEngine* pictures = engine->userPictureEngine();
+    return UserPicturesChecksumResponse(request.requestId(),
+                                        pictures->usersPicturesChecksumByUsersIds(nearIds),
+                                        pictures->usersPicturesChecksumByUsersIds(allIds));
+}
+
+RoomPicturesChecksumResponse roomPicturesChecksum(const RoomPicturesChecksumRequest& request,
+                                                  const RequestContext& context)
+{
+    const Engine* engine = context.engine();
+    const FlatSet<qint64> roomIds = engine->userToRoomRelationEngine()->roomIdsByUserId(context.userId());
+    return RoomPicturesChecksumResponse(request.requestId(),
+                                        engine->roomPictureEngine()->roomPicturesChecksumByRoomIds(roomIds));
+}
+
+SetRoomPictureResponse setRoomPicture(const SetRoomPictureRequest& request, const RequestContext& context)
+{
+    const qint64 roomId = request.roomId();
+    if (context.engine()->roomEngine()->findRoomByRoomId(roomId).isNull())
+        return {request.requestId(), ResponseError(EngineError::msgRoomNotFoundByRoomId(roomId))};
+    if (request.roomPictureData().size() > MaxPictureSize)
+        return {request.requestId(), ResponseError("Picture is too large.")};
+
+    RoomPictureEngine* pictures = context.engine()->roomPictureEngine();
+    if (request.roomPictureData().isEmpty())
+        pictures->deleteRoomPictureByRoomId(roomId);
+    else
+        pictures->createOrUpdateRoomPicture(roomId, request.roomPictureData(),
+                                            request.roomPictureProperties());
+    return SetRoomPictureResponse(request.requestId());
+}
+
+} // namespace
+
+HandlerRows pictureRows()
+{
+    // clang-format off
+    return {
+        on(gate::always, userPicture),
+        on(gate::always, roomPicture),
+        on(gate::always, userPicturesChecksum),
+        on(gate::always, roomPicturesChecksum),
+        on(gate::moderateRoom, setRoomPicture),
+    };
+    // clang-format on
+}
+
+} // namespace handlers

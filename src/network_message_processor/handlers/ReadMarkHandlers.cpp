@@ -1,0 +1,124 @@
+// A user tells which messages he has read. Each mark rewrites its message and is sent to the whole room, and
+// one request can name a million: a long list is worked off in slices, and others are served in between.
+#include "client_server_protocol/messages/TextMessageHistory.h"
+#include "engine/Engine.h"
+#include "engine/messages/TextMessageEngine.h"
+#include "network_message_processor/gate/GateRules.h"
+#include "network_message_processor/handlers/AnswerBudget.h"
+#include "network_message_processor/handlers/Families.h"
+#include "server/TarnelServer.h"
+
+#include <QDateTime>
+#include <QTimer>
+
+namespace handlers {
+namespace {
+
+using MarksRequest = SetTextMessagesReadTimestampsRequest;
+using MarksResponse = SetTextMessagesReadTimestampsResponse;
+
+constexpr qint64 EarliestReadUtcMillis = 1'658'610'000'000; // 23 July 2022, 21:00
+constexpr qsizetype MaxMarksInSlice = 256;
+
+// Each holds its list. Beyond so many a list is worked off at once, which keeps clients from asking faster
+// than they can be answered.
+constexpr int MaxUnfinishedLists = 16;
+
+// By message id. Of an id that is listed twice, the last time counts.
+IdToTimeMap marksOf(const MarksRequest& request)
+{
+    const qint64 now = QDateTime::currentMSecsSinceEpoch();
+    QList<IdAndTime> marks;
+    marks.reserve(request.textMessageIds().size());
+    for (const qint64 id : request.textMessageIds()) {
+        const qint64 utcMillis = request.readTimestamps().value(marks.size(), now);
+        marks.append({id, std::max(std::min(utcMillis, now), EarliestReadUtcMillis)});
+    }
+    return IdToTimeMap(std::move(marks));
+}
+
+// The engine would skip the others too, but with a query and a log line for each.
+IdToTimeMap marksInOwnRooms(const IdToTimeMap& marks, const RequestContext& context)
+{
+    IdToTimeMap kept;
+    for (const qint64 id :
+         context.engine()->textMessageEngine()->textMessageIdsInRoomsOfUser(marks.keys(), context.userId()))
+        kept.insert(id, marks.value(id));
+    if (const qsizetype skipped = marks.size() - kept.size())
+        qCritical() << "Cannot set read timestamps of" << skipped
+                    << "TextMessages outside the reader's rooms.";
+    return kept;
+}
+
+class MarkList
+{
+public:
+    MarkList(IdToTimeMap marks, qint32 requestId, const RequestContext& context, Reply<MarksResponse> reply)
+        : m_marks(std::move(marks)),
+          m_requestId(requestId),
+          m_context(context),
+          m_reply(std::move(reply))
+    {
+        ++s_count;
+    }
+
+    ~MarkList() { --s_count; }
+
+    static void workOff(const std::shared_ptr<MarkList>& list)
+    {
+        do {
+            list->storeSlice();
+        } while (!list->isDone() && s_count > MaxUnfinishedLists);
+
+        if (list->isDone())
+            list->m_reply.send(MarksResponse(list->m_requestId));
+        else
+            QTimer::singleShot(0, list->m_context.server(), [list] { workOff(list); });
+    }
+
+private:
+    bool isDone() const { return m_next == m_marks.end(); }
+
+    // The engine holds all messages of a slice at once, so their size ends it as well as their number.
+    void storeSlice()
+    {
+        TextMessageEngine* messages = m_context.engine()->textMessageEngine();
+        QMap<qint64, qint64> slice;
+        qsizetype size = 0;
+        for (; !isDone() && slice.size() < MaxMarksInSlice && size < AnswerBudget::Total; ++m_next) {
+            slice.insert(m_next->id, m_next->utcMillis);
+            size += messages->findTextMessageByTextMessageId(m_next->id).serializedSize();
+        }
+        messages->setTextMessageReadTimestamps(m_context.userId(), slice);
+    }
+
+    static inline int s_count = 0;
+
+    const IdToTimeMap m_marks;
+    IdToTimeMap::const_iterator m_next = m_marks.begin();
+    const qint32 m_requestId;
+    const RequestContext m_context;
+    Reply<MarksResponse> m_reply;
+};
+
+void setReadTimestamps(const MarksRequest& request, const RequestContext& context, Reply<MarksResponse> reply)
+{
+    const qsizetype timeCount = request.readTimestamps().size();
+    if (timeCount != 0 && timeCount != request.textMessageIds().size())
+        return reply.send(MarksResponse(request.requestId()));
+
+    IdToTimeMap marks = marksOf(request);
+    if (marks.size() > MaxMarksInSlice)
+        marks = marksInOwnRooms(marks, context);
+    MarkList::workOff(
+        std::make_shared<MarkList>(std::move(marks), request.requestId(), context, std::move(reply)));
+}
+
+} // namespace
+
+HandlerRows readMarkRows()
+{
+    return {on(gate::always, setReadTimestamps)};
+}
+
+} // namespace handlers

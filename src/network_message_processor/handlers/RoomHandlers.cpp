@@ -1,0 +1,210 @@
+// Rooms are created, cloned, changed, emptied and deleted. Their members hear of it from the server, which
+// listens to the engine.
+#include "client_server_protocol/messages/Permissions.h"
+#include "client_server_protocol/messages/Rooms.h"
+#include "engine/Engine.h"
+#include "engine/EngineError.h"
+#include "engine/rooms/RoomEngine.h"
+#include "engine/rooms/UserToRoomRelationEngine.h"
+#include "engine/users/UserEngine.h"
+#include "network_message_processor/gate/GateRules.h"
+#include "network_message_processor/handlers/Families.h"
+#include "server/TarnelServer.h"
+
+#include <QDateTime>
+#include <QTimer>
+
+namespace handlers {
+namespace {
+
+// In UTF-16 code units. A name of megabytes could make its room too large to be sent to the members.
+constexpr qsizetype MaxRoomNameLength = 1'000'000;
+constexpr char RoomNameTooLong[] = "Room name is too long.";
+
+// Clearing can take long. The answer leaves first.
+constexpr int ClearHistoryDelayMs = 100;
+
+ResponseError roomNotFound(qint64 roomId)
+{
+    return ResponseError(EngineError::msgRoomNotFoundByRoomId(roomId));
+}
+
+// The new room gets these members, whichever room their memberships name.
+template<class Response>
+Response addPublicRoom(qint32 requestId, const QString& name, QList<UserToRoomRelation> members,
+                       RoomEngine* rooms)
+{
+    if (name.size() > MaxRoomNameLength)
+        return Response(requestId, ResponseError(RoomNameTooLong));
+
+    const qint64 roomId = rooms->nextRoomId();
+    const qint64 now = QDateTime::currentMSecsSinceEpoch();
+    for (UserToRoomRelation& member : members)
+        member.m_roomId = roomId;
+    if (!rooms->createRoom(Room::of(roomId, RoomType::Public, name, RoomProperties(), now, now), members))
+        return Response(requestId, ResponseError("Cannot create room in database."));
+    return Response(requestId, roomId);
+}
+
+template<class Change>
+ResponseError changeRoom(qint64 roomId, const RequestContext& context, Change change)
+{
+    RoomEngine* rooms = context.engine()->roomEngine();
+    Room room = rooms->findRoomByRoomId(roomId);
+    if (room.isNull())
+        return roomNotFound(roomId);
+
+    change(room);
+    room.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+    rooms->updateRoom(room);
+    return ResponseError();
+}
+
+// Unlike the other changes, one that changes nothing is not stored.
+ResponseError setFlag(qint64 roomId, bool RoomProperties::*flag, bool value, const RequestContext& context)
+{
+    const Room stored = context.engine()->roomEngine()->findRoomByRoomId(roomId);
+    if (stored.isNull())
+        qCritical().noquote() << EngineError::msgRoomNotFoundByRoomId(roomId);
+    else if (stored.m_properties.*flag == value)
+        return ResponseError();
+    return changeRoom(roomId, context, [&](Room& room) { room.m_properties.*flag = value; });
+}
+
+// With a user who does not exist there is no room, which clients are told by the id 0.
+CreatePrivateRoomResponse createPrivateRoom(const CreatePrivateRoomRequest& request,
+                                            const RequestContext& context)
+{
+    RoomEngine* rooms = context.engine()->roomEngine();
+    const Room room = rooms->findPrivateRoomByUserIds(context.userId(), request.userId());
+    if (room.isNull()) {
+        rooms->createPrivateRoom(context.userId(), request.userId());
+        const Room created = rooms->findPrivateRoomByUserIds(context.userId(), request.userId());
+        return CreatePrivateRoomResponse(request.requestId(), created.m_roomId);
+    }
+
+    // The gate refuses a second room for two users: only a request made inside this process gets here.
+    UserToRoomRelationEngine* memberships = context.engine()->userToRoomRelationEngine();
+    UserToRoomRelation own =
+        memberships->findUserToRoomRelationByUserIdAndRoomId(context.userId(), room.m_roomId);
+    if (!own.m_properties.m_isArchived)
+        return {request.requestId(), ResponseError("UserToRoomRelationState::Abandoned expected")};
+
+    own.m_properties = UserToRoomRelationProperties();
+    memberships->updateUserToRoomRelation(own);
+    return CreatePrivateRoomResponse(request.requestId(), room.m_roomId);
+}
+
+CreatePublicRoomResponse createPublicRoom(const CreatePublicRoomRequest& request,
+                                          const RequestContext& context)
+{
+    const QString name = request.roomName().trimmed();
+    if (name.isEmpty())
+        return {request.requestId(), ResponseError("Room name is empty.")};
+
+    auto creator = UserToRoomRelation::of(context.userId(), 0, UserToRoomRelationProperties());
+    creator.m_properties.m_isModerator = true;
+    return addPublicRoom<CreatePublicRoomResponse>(request.requestId(), name, {creator},
+                                                   context.engine()->roomEngine());
+}
+
+ClonePublicRoomResponse clonePublicRoom(const ClonePublicRoomRequest& request, const RequestContext& context)
+{
+    RoomEngine* rooms = context.engine()->roomEngine();
+    const qint64 sourceId = request.roomIdToBeCloned();
+    if (rooms->findRoomByRoomId(sourceId).isNull())
+        return {request.requestId(), roomNotFound(sourceId)};
+
+    QList<UserToRoomRelation> members =
+        context.engine()->userToRoomRelationEngine()->userToRoomRelationsByRoomId(sourceId).toList();
+    for (UserToRoomRelation& member : members) {
+        if (member.m_userId == context.userId())
+            member.m_properties.m_isModerator = true;
+    }
+    return addPublicRoom<ClonePublicRoomResponse>(request.requestId(), request.clonedRoomName(),
+                                                  std::move(members), rooms);
+}
+
+RenamePublicRoomResponse renamePublicRoom(const RenamePublicRoomRequest& request,
+                                          const RequestContext& context)
+{
+    if (request.roomName().size() > MaxRoomNameLength)
+        return {request.requestId(), ResponseError(RoomNameTooLong)};
+
+    const auto rename = [&](Room& room) { room.m_roomName = request.roomName(); };
+    return {request.requestId(), changeRoom(request.roomId(), context, rename)};
+}
+
+SetSpecificRoomPermissionsResponse setPermissions(const SetSpecificRoomPermissionsRequest& request,
+                                                  const RequestContext& context)
+{
+    const auto change = [&](Room& room) {
+        room.m_properties.m_specificRoomPermissions = request.specificRoomPermissions();
+    };
+    return {request.requestId(), changeRoom(request.roomId(), context, change)};
+}
+
+SetAutoAddNewUsersToRoomResponse setAutoAdd(const SetAutoAddNewUsersToRoomRequest& request,
+                                            const RequestContext& context)
+{
+    return {request.requestId(), setFlag(request.roomId(), &RoomProperties::m_autoAddNewUsersToThisRoom,
+                                         request.autoAddNewUsersToRoom(), context)};
+}
+
+SetCanUsersSelfAddToRoomResponse setSelfAdd(const SetCanUsersSelfAddToRoomRequest& request,
+                                            const RequestContext& context)
+{
+    return {request.requestId(), setFlag(request.roomId(), &RoomProperties::m_canUserSelfAddToThisRoom,
+                                         request.canUsersSelfAddToRoom(), context)};
+}
+
+SetCanUsersSelfRemoveFromRoomResponse setSelfRemove(const SetCanUsersSelfRemoveFromRoomRequest& request,
+                                                    const RequestContext& context)
+{
+    return {request.requestId(), setFlag(request.roomId(), &RoomProperties::m_canUserSelfRemoveFromThisRoom,
+                                         request.canUsersSelfRemoveFromRoom(), context)};
+}
+
+DeleteRoomResponse deleteRoom(const DeleteRoomRequest& request, const RequestContext& context)
+{
+    RoomEngine* rooms = context.engine()->roomEngine();
+    if (rooms->findRoomByRoomId(request.roomId()).isNull())
+        return {request.requestId(), roomNotFound(request.roomId())};
+
+    rooms->deleteRoomByRoomId(request.roomId());
+    const User requester = context.engine()->userEngine()->findUserByUserId(context.userId());
+    qDebug().noquote() << QString("Room Deleted, room ID: '%1', user '%2'")
+                              .arg(QString::number(request.roomId()), requester.m_userName);
+    return DeleteRoomResponse(request.requestId());
+}
+
+ClearChatHistoryResponse clearChatHistory(const ClearChatHistoryRequest& request,
+                                          const RequestContext& context)
+{
+    const auto clear = [rooms = context.engine()->roomEngine(), roomId = request.roomId(),
+                        span = request.toLocalTimeTopLevelTextMessageCreatedTimeRange()] {
+        rooms->clearChatHistory(roomId, span);
+    };
+    QTimer::singleShot(ClearHistoryDelayMs, Qt::PreciseTimer, context.server(), clear);
+    return ClearChatHistoryResponse(request.requestId());
+}
+
+} // namespace
+
+HandlerRows roomRows()
+{
+    return {
+        on(gate::createPrivateRoom, createPrivateRoom),
+        on(gate::createPublicRoom, createPublicRoom),
+        on(gate::cloneRoom, clonePublicRoom),
+        on(gate::moderateRoom, renamePublicRoom),
+        on(gate::moderateRoom, setPermissions),
+        on(gate::moderateRoom, setAutoAdd),
+        on(gate::moderateRoom, setSelfAdd),
+        on(gate::moderateRoom, setSelfRemove),
+        on(gate::deleteRoom, deleteRoom),
+        on(gate::deleteRoom, clearChatHistory),
+    };
+}
+
+} // namespace handlers
