@@ -47,7 +47,9 @@ signals:
     void isAboutToBeDestroyed(TcpConnection* connection);
 
 private:
+    friend class TcpConnectionList;
     friend class TcpConnectionPool;
+
     TcpConnection(const QHostAddress& peerAddress, QObject* parent);
 
     QByteArray m_connectionId;

@@ -1,5 +1,7 @@
 #include "network/TcpConnectionList.h"
 
+#include "network/impl/TcpSocketWorker.h"
+
 #include <QDebug>
 #include <QSet>
 
@@ -37,8 +39,11 @@ TcpConnectionList TcpConnectionList::allByClientProtocolVersionRange(qint16 min,
 
 void TcpConnectionList::sendToAll(const client_server_protocol::OutgoingMessage& message) const
 {
-    for (TcpConnection* connection : allByClientProtocolVersionRange(0, std::numeric_limits<qint16>::max()))
-        connection->sendToClient(message);
+    QList<TcpSocketWorker*> workers;
+    for (const TcpConnection* connection :
+         allByClientProtocolVersionRange(0, std::numeric_limits<qint16>::max()))
+        workers.append(connection->m_socketWorker);
+    TcpSocketWorker::sendToClients(workers, message);
 }
 
 void TcpConnectionList::removeAllByUserSessionId(const QByteArray& userSessionId)

@@ -101,8 +101,8 @@ void TcpListener::incomingConnection(int socketDescriptor)
         const auto parcel = std::make_shared<std::unique_ptr<QSslSocket>>(std::move(socket));
         thread->mainMailbox()->post([this, protocol, parcel] { offer(protocol, std::move(*parcel)); });
     };
-    auto* resolver = new TcpSocketProtocolResolver(m_sslConfiguration, m_recognitionTimeoutMs, handOver);
-    thread->adopt(resolver, [resolver, socketDescriptor] { resolver->start(socketDescriptor); });
+    new TcpSocketProtocolResolver(socketDescriptor, thread, m_sslConfiguration, m_recognitionTimeoutMs,
+                                  handOver);
 }
 
 void TcpListener::offer(Protocol protocol, std::unique_ptr<QSslSocket> socket)

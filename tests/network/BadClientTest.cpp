@@ -141,6 +141,20 @@ TEST_F(BadClient, withAFloodPutsOnlyAFewRequestsInFrontOfOthers)
     EXPECT_LE(mostInOnePass, 32);
 }
 
+TEST_F(BadClient, isNotReadFasterThanTheMainThreadAnswers)
+{
+    constexpr int Count = 600;
+    m_stranger.sendRaw(TestClient::frameOf(ServerErrorEvent(QString(100'000, 'x'))).repeated(Count));
+
+    // Writes without running the event loop, so the main thread takes nothing.
+    while (m_stranger.socket().waitForBytesWritten(300)) {
+    }
+    EXPECT_GT(m_stranger.socket().encryptedBytesToWrite(), 10 * MiB);
+
+    EXPECT_TRUE(isServed(m_stranger));
+    EXPECT_EQ(m_otherMessages.size(), size_t(Count));
+}
+
 TEST_F(BadClient, thatNeverReadsLosesWhatExceedsItsBacklog)
 {
     m_stranger.stopReading();
@@ -173,8 +187,7 @@ TEST_F(BadClient, thatFallsSilentInAFrameIsCutOffWhileOneThatTalksStays)
     TestClient silent(port());
     silent.sendRaw(frameHeader(1'000) + "never finished");
 
-    while (!silent.isClosed() && !HasFailure())
-        EXPECT_TRUE(isServed(talking));
+    EXPECT_TRUE(waitUntil([&] { return !isServed(talking) || silent.isClosed(); }));
 
     EXPECT_TRUE(m_log.contains("Ping timeout; timeout:"));
     EXPECT_TRUE(isServed(talking));

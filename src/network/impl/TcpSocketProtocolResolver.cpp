@@ -2,6 +2,7 @@
 
 #include "common/IpV4Address.h"
 #include "network/impl/SslSocketLogger.h"
+#include "network/impl/TcpSocketWorkerThread.h"
 
 #include <QSslKey>
 #include <QSslSocket>
@@ -24,14 +25,17 @@ bool isBlocked(quint32 address)
 
 } // namespace
 
-TcpSocketProtocolResolver::TcpSocketProtocolResolver(const QSslConfiguration& sslConfiguration, int timeoutMs,
+TcpSocketProtocolResolver::TcpSocketProtocolResolver(int socketDescriptor, TcpSocketWorkerThread* thread,
+                                                     const QSslConfiguration& sslConfiguration, int timeoutMs,
                                                      HandOver handOver)
-    : m_sslConfiguration(sslConfiguration),
+    : m_thread(thread),
+      m_sslConfiguration(sslConfiguration),
       m_handOver(std::move(handOver))
 {
     m_timer.setSingleShot(true);
     m_timer.setInterval(timeoutMs);
     connect(&m_timer, &GreenTimer::timeout, this, &TcpSocketProtocolResolver::drop);
+    m_thread->adopt(this, [this, socketDescriptor] { start(socketDescriptor); });
 }
 
 TcpSocketProtocolResolver::~TcpSocketProtocolResolver()
@@ -76,8 +80,14 @@ void TcpSocketProtocolResolver::tryResolveProtocol()
     // through.
     m_socket->disconnect(this);
     m_timer.stop();
-    QMetaObject::invokeMethod(
-        this, [this, protocol] { onResolved(protocol); }, Qt::QueuedConnection);
+    const auto goOn = [this, protocol] { onResolved(protocol); };
+
+    // Handshakes stand in line, and that time is not the client's: a crowd gets in one by one, where all at
+    // once they might all run out of time.
+    if (protocol == Protocol::SslHandshake)
+        m_thread->queueSlowTask(goOn);
+    else
+        m_thread->mailbox()->postFollowUp(goOn);
 }
 
 void TcpSocketProtocolResolver::onResolved(Protocol protocol)

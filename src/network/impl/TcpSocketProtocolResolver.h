@@ -12,6 +12,7 @@
 #include <memory>
 
 class QSslSocket;
+class TcpSocketWorkerThread;
 
 class TcpSocketProtocolResolver : public QObject
 {
@@ -20,20 +21,21 @@ public:
     // that nothing happens to it until one pulls it in.
     using HandOver = std::function<void(Protocol, std::unique_ptr<QSslSocket>)>;
 
+    // Takes the descriptor, moves to the given thread and starts there.
     // The time counts once for the first bytes and once more for the handshake and the first bytes behind it.
-    TcpSocketProtocolResolver(const QSslConfiguration& sslConfiguration, int timeoutMs, HandOver handOver);
+    TcpSocketProtocolResolver(int socketDescriptor, TcpSocketWorkerThread* thread,
+                              const QSslConfiguration& sslConfiguration, int timeoutMs, HandOver handOver);
     ~TcpSocketProtocolResolver() override;
 
-    // Takes the descriptor.
-    void start(int socketDescriptor);
-
 private:
+    void start(int socketDescriptor);
     void awaitFirstBytes();
     void tryResolveProtocol();
     void onResolved(Protocol protocol);
     void startEncryption();
     void drop();
 
+    TcpSocketWorkerThread* const m_thread;
     const QSslConfiguration m_sslConfiguration;
     const HandOver m_handOver;
     std::unique_ptr<QSslSocket> m_socket;

@@ -51,13 +51,21 @@ TcpSocketWorker::~TcpSocketWorker()
 
 void TcpSocketWorker::sendToClient(const OutgoingMessage& message)
 {
-    m_thread->mailbox()->post([this, message] {
-        if (!isConnected())
-            return;
-        const LogBudget::Scope logScope(m_logBudget.get());
-        m_writer.append(message.frame(m_compression));
-        scheduleTurn();
-    });
+    m_thread->mailbox()->post([this, message] { write(message); });
+}
+
+void TcpSocketWorker::sendToClients(const QList<TcpSocketWorker*>& workers, const OutgoingMessage& message)
+{
+    QHash<TcpSocketWorkerThread*, QList<TcpSocketWorker*>> workersByThread;
+    for (TcpSocketWorker* worker : workers)
+        workersByThread[worker->m_thread].append(worker);
+
+    for (auto group = workersByThread.cbegin(); group != workersByThread.cend(); ++group) {
+        group.key()->mailbox()->post([receivers = group.value(), message] {
+            for (TcpSocketWorker* worker : receivers)
+                worker->write(message);
+        });
+    }
 }
 
 void TcpSocketWorker::closeAndDeleteLater()
@@ -108,6 +116,15 @@ void TcpSocketWorker::takeTurn()
         goOnClosing();
     else
         readMessages();
+}
+
+void TcpSocketWorker::write(const OutgoingMessage& message)
+{
+    if (!isConnected())
+        return;
+    const LogBudget::Scope logScope(m_logBudget.get());
+    m_writer.append(message.frame(m_compression));
+    scheduleTurn();
 }
 
 void TcpSocketWorker::readMessages()

@@ -32,6 +32,10 @@ public:
 
     void sendToClient(const client_server_protocol::OutgoingMessage& message);
 
+    // One hand-over for each thread, however many the workers are.
+    static void sendToClients(const QList<TcpSocketWorker*>& workers,
+                              const client_server_protocol::OutgoingMessage& message);
+
     // Sends what is still unsent, for a few seconds at most, and deletes itself.
     void closeAndDeleteLater();
 
@@ -39,6 +43,7 @@ private:
     void init();
     void scheduleTurn();
     void takeTurn();
+    void write(const client_server_protocol::OutgoingMessage& message);
 
     void readMessages();
     bool mayTakeFrames() const;

@@ -25,6 +25,22 @@ void TcpSocketWorkerThread::adopt(QObject* object, Mailbox::Task start)
     });
 }
 
+void TcpSocketWorkerThread::queueSlowTask(Mailbox::Task task)
+{
+    if (m_slowTasks.empty())
+        m_mailbox.postFollowUp([this] { runNextSlowTask(); });
+    m_slowTasks.push_back(std::move(task));
+}
+
+void TcpSocketWorkerThread::runNextSlowTask()
+{
+    const Mailbox::Task task = std::move(m_slowTasks.front());
+    m_slowTasks.pop_front();
+    if (!m_slowTasks.empty())
+        m_mailbox.postFollowUp([this] { runNextSlowTask(); });
+    task();
+}
+
 void TcpSocketWorkerThread::run()
 {
     QObject parentOfAdopted;

@@ -15,6 +15,10 @@ public:
     // Moves an object without parent here, with its children, and then starts it.
     void adopt(QObject* object, Mailbox::Task start);
 
+    // From this thread, for work of milliseconds: one such task runs in each pass of the event loop, so the
+    // sockets are served in between however many there are.
+    void queueSlowTask(Mailbox::Task task);
+
     Mailbox* mailbox() { return &m_mailbox; }
 
     // The way back to the thread that made this one.
@@ -22,8 +26,10 @@ public:
 
 private:
     void run() override;
+    void runNextSlowTask();
 
     Mailbox m_mailbox;
     Mailbox* m_mainMailbox;
     QObject* m_parentOfAdopted = nullptr;
+    std::deque<Mailbox::Task> m_slowTasks;
 };

@@ -9,6 +9,9 @@
 // Whatever arrives waits in an inbox until it is taken. All waiting runs the event loop, so the server may
 // live in the same thread. A wait that fails, since the connection is closed or the time is up, prints the
 // inbox and gives a null message. Between waits a client costs nothing but its socket.
+//
+// Connect thousands in waves of a few hundred: one thread needs longer for all their handshakes than the
+// server waits for any one of them.
 #pragma once
 
 #include "client_server_protocol/messages/Connection.h"
