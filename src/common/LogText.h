@@ -8,9 +8,8 @@
 #include <QSize>
 #include <QStringList>
 
-// A stranger's message is printed too. Beyond these, texts, bytes and lists end in "...".
+// A stranger's message is printed too. Beyond this length, texts, bytes and lists end in "...".
 inline constexpr qsizetype MaxLoggedValueLength = 65536;
-inline constexpr qsizetype MaxLoggedElementCount = 10000;
 
 // A type that prints differently brings its own specialisation.
 template<class T>
@@ -33,25 +32,37 @@ inline constexpr const char* logSuffix<E> = ".name()";
 template<class T>
 inline constexpr const char* logSuffix<Secret<T>> = ".size()";
 
+// What a function makes of each value in a range.
+template<class Iterator, class Function>
+QString logTextOfEach(Iterator first, Iterator last, const Function& textOf, const char* separator = ", ")
+{
+    QString text;
+    for (Iterator value = first; value != last; ++value) {
+        if (value != first)
+            text += separator;
+        if (text.size() > MaxLoggedValueLength)
+            return text + "...";
+        text += textOf(*value);
+    }
+    return text;
+}
+
 // Numbers stand close together, everything else has a blank behind the comma.
 template<class List>
 QString logTextOfElements(const List& values)
 {
     using Element = std::remove_cvref_t<decltype(*values.begin())>;
-    QStringList texts;
-    for (auto value = values.begin(); value != values.end() && texts.size() <= MaxLoggedElementCount; ++value)
-        texts.append(texts.size() < MaxLoggedElementCount ? logText(*value) : "...");
-    return texts.join(std::integral<Element> ? "," : ", ");
+    return logTextOfEach(
+        values.begin(), values.end(), [](const Element& value) { return logText(value); },
+        std::integral<Element> ? "," : ", ");
 }
 
 template<class Map>
 QString logTextOfEntries(const Map& map, const char* separator)
 {
-    QStringList texts;
-    for (auto entry = map.begin(); entry != map.end() && texts.size() <= MaxLoggedElementCount; ++entry)
-        texts.append(texts.size() < MaxLoggedElementCount ? logText(entry.key()) + separator + logText(*entry)
-                                                          : "...");
-    return texts.join(", ");
+    return logTextOfEach(map.keyValueBegin(), map.keyValueEnd(), [separator](const auto& entry) {
+        return logText(entry.first) + separator + logText(entry.second);
+    });
 }
 
 template<class T>

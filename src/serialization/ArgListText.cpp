@@ -37,8 +37,6 @@ QString valueText(const T& value)
         return value ? ":true" : ":false";
     else if constexpr (std::is_arithmetic_v<T>)
         return ':' + QString::number(value);
-    else if constexpr (std::same_as<T, QString>)
-        return '[' + value + ']';
     else if constexpr (std::same_as<T, QPoint>)
         return QString("[%1, %2]").arg(value.x()).arg(value.y());
     else if constexpr (std::same_as<T, QSize>)
@@ -102,6 +100,8 @@ private:
             appendItems(arg_item::readCountedBytes(at));
         } else if constexpr (std::same_as<T, QStringList>) {
             appendStrings(at);
+        } else if constexpr (std::same_as<T, QString>) {
+            m_text += '[' + nextText(at) + ']';
         } else if constexpr (std::same_as<T, QRect>) {
             QString text = "[%1, %2, %3x%4]";
             for (int i = 0; i < 4; ++i)
@@ -114,12 +114,22 @@ private:
         }
     }
 
+    // Of a long text, only what may still be shown: a QChar takes at most three bytes.
+    QString nextText(const char*& at) const
+    {
+        if (qFromLittleEndian<qint32>(at) / 3 > m_maxLength)
+            return QString::fromUtf8(arg_item::readCountedBytes(at).first(3 * m_maxLength));
+        QString text;
+        arg_item::read(at, &text);
+        return text;
+    }
+
     void appendStrings(const char* at)
     {
         m_text += '[';
         const qint32 count = arg_item::readInt32(at);
         for (qint32 i = 0; i < count && hasRoom(); ++i)
-            m_text += (i > 0 ? ", " : "") + QString::fromUtf8(arg_item::readCountedBytes(at));
+            m_text += (i > 0 ? ", " : "") + nextText(at);
         m_text += ']';
     }
 

@@ -64,7 +64,7 @@ public:
     // The item was there, but what it holds is of no use. An earlier error stays.
     void fail(const QString& errorText);
 
-    // Asked before each element of a list or map. Fails if the ReadBudget has no such memory left.
+    // Asked before elements of a list or map are made. Fails if the ReadBudget has no such memory left.
     bool afford(qint64 memorySize);
 
     // Goes on as if the last read had not failed.

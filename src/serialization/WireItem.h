@@ -116,7 +116,10 @@ struct WireItem<C>
         const QByteArrayView bytes = reader.nextByteArrayView();
         ArgReader items(bytes);
         QList<Element> records;
-        while (items.hasNext() && items.afford(sizeof(Element)))
+        const qint64 count = std::max<qint64>(arg_item::checkedCount(bytes), 0);
+        if (items.afford(count * qint64(sizeof(Element))))
+            records.reserve(count);
+        while (items.hasNext())
             records.append(WireItem<Element>::read(items));
         if (items.hasError()) {
             if constexpr (requires { Element::logUnreadableList(bytes, items); })

@@ -90,6 +90,7 @@ TEST(HostileMessage, isPrintedInPartOnly)
     EXPECT_LT(SearchUserRequest(7, text).toString().size(), 100'000);
     EXPECT_LT(LogoutResponse(7, ResponseError(text)).toString().size(), 100'000);
     EXPECT_LT(UsersToRoomsChartRequest(7, text.toLatin1()).toString().size(), 100'000);
+    EXPECT_LT(TextMessagePagesResponse(7, 1, QList<EntityPage>(100'000)).toString().size(), 100'000);
     EXPECT_LT(AddUserToPublicRoomsResponse(7, QList<qint64>(1'000'000)).toString().size(), 100'000);
 }
 

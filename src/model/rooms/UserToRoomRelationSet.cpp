@@ -25,12 +25,11 @@ UserToRoomRelationSet UserToRoomRelationSet::selectByRoomId(qint64 roomId) const
 
 QString UserToRoomRelationSet::toString() const
 {
-    QStringList texts;
-    for (const UserToRoomRelation& relation : *this) {
-        texts.append(QString::number(relation.m_userId) + ':' + QString::number(relation.m_roomId) + ':'
-                     + relation.m_properties.toString());
-    }
-    return "QString UserToRoomRelationSet[" + texts.join(", ") + ']';
+    const auto textOf = [](const UserToRoomRelation& relation) {
+        return QString::number(relation.m_userId) + ':' + QString::number(relation.m_roomId) + ':'
+               + relation.m_properties.toString();
+    };
+    return "QString UserToRoomRelationSet[" + logTextOfEach(begin(), end(), textOf) + ']';
 }
 
 FlatSet<qint64> UserToRoomRelationSet::distinct(qint64 UserToRoomRelation::*id) const

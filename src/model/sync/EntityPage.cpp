@@ -14,11 +14,11 @@ QByteArray EntityPageList::calculateChecksum() const
 
 QString EntityPageList::toString() const
 {
-    QStringList texts;
-    for (const EntityPage& page : m_pages)
-        texts.append(QString("{%1-%2:%3}")
-                         .arg(page.m_minEntityId)
-                         .arg(page.m_maxEntityId)
-                         .arg(logText(page.m_checksum)));
-    return "EntityPageList[" + texts.join(", ") + "]";
+    const auto textOf = [](const EntityPage& page) {
+        return QString("{%1-%2:%3}")
+            .arg(page.m_minEntityId)
+            .arg(page.m_maxEntityId)
+            .arg(logText(page.m_checksum));
+    };
+    return "EntityPageList[" + logTextOfEach(m_pages.begin(), m_pages.end(), textOf) + "]";
 }

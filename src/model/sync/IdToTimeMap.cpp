@@ -1,5 +1,7 @@
 #include "model/sync/IdToTimeMap.h"
 
+#include "common/LogText.h"
+
 #include <QStringList>
 
 #include <bit>
@@ -85,8 +87,7 @@ QList<qint64> IdToTimeMap::idsOf(const_iterator first, const_iterator last)
 
 QString IdToTimeMap::entriesText() const
 {
-    QStringList texts;
-    for (const auto& [id, utcMillis] : m_entries)
-        texts.append(QString("%1:%2").arg(id).arg(utcMillis));
-    return texts.join(", ");
+    return logTextOfEach(begin(), end(), [](const Entry& entry) {
+        return QString("%1:%2").arg(entry.id).arg(entry.utcMillis);
+    });
 }

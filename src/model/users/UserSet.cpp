@@ -7,8 +7,6 @@ UserSet UserSet::usersByAdminRole(bool isAdmin) const
 
 QString UserSet::toString() const
 {
-    QStringList texts;
-    for (const User& user : *this)
-        texts.append(QString::number(user.m_userId));
-    return "QString UserSet[" + texts.join(", ") + ']';
+    const auto textOf = [](const User& user) { return QString::number(user.m_userId); };
+    return "QString UserSet[" + logTextOfEach(begin(), end(), textOf) + ']';
 }
