@@ -1,0 +1,104 @@
+#include "EngineFixture.h"
+#include "engine/rooms/RoomPictureEngine.h"
+#include "engine/rooms/RoomsDisplayNamesWatcher.h"
+#include "engine/rooms/UsersToRoomsCharts.h"
+#include "engine/settings/LocalDataItemEngine.h"
+#include "engine/users/UserPictureEngine.h"
+#include "storage/LocalDataItemDao.h"
+
+using EngineTest = EngineFixture;
+
+TEST_F(EngineTest, aListenerSeesTheChangeAndItsOwnWritesAreAnnouncedInsideTheOperation)
+{
+    QObject::connect(engine.get(), &Engine::engineEvent, [&](const EngineEvent& event) {
+        visit(event, [&](const UserCreatedEngineEvent& created) {
+            engine.addMember(engine.users()->findUserByUserId(created.userId()), room);
+        });
+    });
+
+    engine.addUser("dan");
+
+    EXPECT_EQ(events.take(), (QStringList{"UserCreated 4", "UserToRoomRelationCreated 4 1"}));
+}
+
+TEST_F(EngineTest, clearingTheCacheDropsEveryKeptAnswer)
+{
+    const auto answers = [&] {
+        return QStringList{
+            engine->usersToRoomsCharts()->chartOf(1).toDetailedString(),
+            engine->roomsDisplayNamesWatcher()->roomDisplayName(1, 1),
+            engine->userPictureEngine()->usersPicturesChecksumByUsersIds({1}).toHex(),
+            engine->userPictureEngine()->findUserThumbnailByUserId(1).toHex(),
+            engine->roomPictureEngine()->roomPicturesChecksumByRoomIds({1}).toHex(),
+            engine.settings()->webClientOptions().toString(),
+            engine.users()->findUserByEmailAddress("").m_userName,
+        };
+    };
+    const QStringList before = answers();
+
+    // Changes that reach the engine's memory, and are then lost to the database.
+    Room renamed = room;
+    renamed.m_roomName = "Renamed";
+    renamed.m_lastModifiedUtcMillis = 5;
+    engine.rooms()->updateRoom(renamed);
+    engine->userPictureEngine()->createOrUpdateUserPicture(1, "P1 1 1 0 ", {});
+    engine->roomPictureEngine()->createOrUpdateRoomPicture(1, "picture", {});
+    engine.settings()->setWebClientOptions(WebClientOptions::of(false, false));
+    User withAddress = ann;
+    withAddress.m_properties.setEmailAddress("ann@example.org");
+    engine.users()->updateUser(withAddress);
+    const QStringList changed = answers();
+    for (qsizetype i = 0; i < before.size(); ++i)
+        EXPECT_NE(changed[i], before[i]) << i;
+    engine.storage()->roomDao()->insertOrReplaceRoom(room);
+    engine.storage()->userDao()->insertOrReplaceUser(ann);
+    for (const QString table : {"USER_PICTURE", "ROOM_PICTURE", "SERVER_PROPERTY"})
+        engine.query("DELETE FROM " + table);
+    const qint64 version = engine->usersToRoomsCharts()->versionOf(1);
+    events.take();
+
+    engine->clearStorageCache();
+
+    EXPECT_EQ(answers(), before);
+    EXPECT_NE(engine->usersToRoomsCharts()->versionOf(1), version);
+    EXPECT_EQ(events.take(), QStringList());
+}
+
+TEST_F(EngineTest, deletesALocalDataItem)
+{
+    const auto type = LocalDataItemDataType::TextMessagesReadTimestamps;
+    const LocalDataItem item = LocalDataItem::of(7, type, "data");
+    engine.storage()->localDataItemDao()->insertOrReplaceLocalDataItem(item);
+    LocalDataItemEngine* items = engine->localDataItemEngine();
+    EXPECT_EQ(items->localDataItemsByDataType(type, -1), QList{item});
+
+    EXPECT_TRUE(items->deleteLocalDataItemByLocalDataItemId(7));
+
+    EXPECT_EQ(events.last<LocalDataItemDeletedEngineEvent>().localDataItem(), item);
+    expectRefused([&] { return items->deleteLocalDataItemByLocalDataItemId(7); },
+                  "LocalDataItem not found by localDataItemId= 7");
+}
+
+TEST(EngineEvent, printsItsNameAndItsIds)
+{
+    EXPECT_EQ(UserCreatedEngineEvent(42).toString(), "UserCreatedEngineEvent[]");
+    EXPECT_EQ(RoomDeletedEngineEvent(42, {1, 2, 3}, {7, 5}).toString(),
+              "RoomDeletedEngineEvent[m_roomId=42, m_deletedAttachmentIds.size()=3, m_usersToNotify={5,7}]");
+    EXPECT_EQ(UserToRoomRelationDeletedEngineEvent(7, 9, {}).toString(),
+              "UserToRoomRelationDeletedEngineEvent[m_userId=7, m_roomId=9, m_usersToNotify={}]");
+    EXPECT_EQ(EngineEventType::all().size(), 33);
+    EXPECT_EQ(EngineEventType(EngineEventType::Value(9)).name(), "RoomPictureCreatedEngineEvent");
+}
+
+TEST(EngineEvent, ofASettingDoesNotPrintItsPassword)
+{
+    SmtpServerOptions options = SmtpServerOptions::defaultValue();
+    options.m_smtpServerHost = "mail.example.org";
+    options.m_password = "sesame";
+
+    const QString text =
+        ServerPropertyChangedEngineEvent(ServerProperty::fromSmtpServerOptions(options), {}).toString();
+
+    EXPECT_TRUE(text.contains("mail.example.org"));
+    EXPECT_FALSE(text.contains("sesame"));
+}

@@ -1,0 +1,128 @@
+#include "EngineFixture.h"
+#include "common/Sha1.h"
+#include "engine/rooms/RoomPictureEngine.h"
+#include "engine/users/Thumbnail.h"
+#include "engine/users/UserPictureEngine.h"
+
+#include <QBuffer>
+#include <QImage>
+
+namespace {
+
+struct PictureEnginesTest : EngineFixture
+{
+    UserPictureEngine* userPictures = engine->userPictureEngine();
+    RoomPictureEngine* roomPictures = engine->roomPictureEngine();
+};
+
+// 200 by 100: white, with a stripe at its left edge that cropping would cut off.
+QByteArray pngWithStripe(Qt::GlobalColor color)
+{
+    QImage image(200, 100, QImage::Format_RGB32);
+    image.fill(Qt::white);
+    for (int y = 0; y < image.height(); ++y) {
+        for (int x = 0; x < 50; ++x)
+            image.setPixelColor(x, y, color);
+    }
+    QBuffer bytes;
+    image.save(&bytes, "PNG");
+    return bytes.data();
+}
+
+QColor stripeOf(const QByteArray& thumbnail)
+{
+    const QImage image = QImage::fromData(thumbnail, "JPEG");
+    EXPECT_EQ(image.size(), QSize(64, 64));
+    return image.pixelColor(4, 4);
+}
+
+} // namespace
+
+TEST_F(PictureEnginesTest, aUsersPictureKeepsItsCreatedTimeUntilItIsDeleted)
+{
+    userPictures->createOrUpdateUserPicture(UserPicture::of(1, "first", UserPictureProperties(), 10, 20));
+    const QByteArray firstChecksum = userPictures->usersPicturesChecksumByUsersIds({1, 2});
+    EXPECT_EQ(firstChecksum, Sha1::hash(hex("01000000 00000000 14000000 00000000")));
+    EXPECT_EQ(userPictures->usersPicturesChecksumByUsersIds({2}), Sha1::hash(""));
+
+    userPictures->createOrUpdateUserPicture(1, "second", {});
+    EXPECT_EQ(userPictures->findUserPictureByUserId(1).m_imageData, "second");
+    EXPECT_EQ(userPictures->findUserPictureByUserId(1).m_createdUtcMillis, 10);
+    EXPECT_GT(userPictures->userPictureLastModifiedUtcMillisByUserId(1), 20);
+    EXPECT_NE(userPictures->usersPicturesChecksumByUsersIds({1, 2}), firstChecksum);
+
+    userPictures->deleteUserPictureByUserId(1);
+    userPictures->deleteUserPictureByUserId(2);
+    EXPECT_EQ(userPictures->userPictureLastModifiedUtcMillisByUserId(1), -1);
+    EXPECT_EQ(userPictures->usersPicturesChecksumByUsersIds({1, 2}), Sha1::hash(""));
+    EXPECT_EQ(events.take(), (QStringList{"UserPictureChanged 1", "UserPictureChanged 1",
+                                          "UserPictureDeleted 1", "UserPictureDeleted 2"}));
+
+    expectRefused([&] { return userPictures->createOrUpdateUserPicture(9, "picture", {}); },
+                  "User not found by userId=9.");
+}
+
+TEST_F(PictureEnginesTest, soDoesThatOfARoom)
+{
+    roomPictures->createOrUpdateRoomPicture(RoomPicture::of(1, "first", RoomPictureProperties(), 10, 20));
+    const QByteArray firstChecksum = roomPictures->roomPicturesChecksumByRoomIds({1});
+
+    roomPictures->createOrUpdateRoomPicture(1, "second", {});
+    EXPECT_EQ(roomPictures->findRoomPictureByRoomId(1).m_createdUtcMillis, 10);
+    EXPECT_GT(roomPictures->roomPictureLastModifiedUtcMillisByRoomId(1), 20);
+    EXPECT_NE(roomPictures->roomPicturesChecksumByRoomIds({1}), firstChecksum);
+    EXPECT_EQ(roomPictures->roomPictureCount(), 1);
+    EXPECT_EQ(userPictures->userPictureCount(), 0);
+
+    roomPictures->deleteRoomPictureByRoomId(1);
+    EXPECT_EQ(roomPictures->roomPicturesChecksumByRoomIds({1}), Sha1::hash(""));
+    EXPECT_EQ(events.take(),
+              (QStringList{"RoomPictureUpdated 1", "RoomPictureUpdated 1", "RoomPictureDeleted 1"}));
+
+    expectRefused([&] { return roomPictures->createOrUpdateRoomPicture(9, "picture", {}); },
+                  "Room not found by roomId=9.");
+}
+
+TEST_F(PictureEnginesTest, aThumbnailIsStretchedAndFollowsThePicture)
+{
+    EXPECT_EQ(userPictures->findUserThumbnailByUserId(1), "");
+
+    userPictures->createOrUpdateUserPicture(1, pngWithStripe(Qt::red), {});
+    EXPECT_LT(stripeOf(userPictures->findUserThumbnailByUserId(1)).blue(), 50);
+    EXPECT_TRUE(userPictures->pictureAwaitingThumbnail(1).isNull());
+
+    userPictures->createOrUpdateUserPicture(1, pngWithStripe(Qt::blue), {});
+    EXPECT_LT(stripeOf(userPictures->findUserThumbnailByUserId(1)).red(), 50);
+
+    userPictures->deleteUserPictureByUserId(1);
+    EXPECT_EQ(userPictures->findUserThumbnailByUserId(1), "");
+
+    userPictures->createOrUpdateUserPicture(1, "no image", {});
+    EXPECT_EQ(userPictures->findUserThumbnailByUserId(1), "");
+    EXPECT_TRUE(userPictures->pictureAwaitingThumbnail(1).isNull());
+}
+
+TEST_F(PictureEnginesTest, aThumbnailMadeElsewhereIsKeptOnlyForTheCurrentPicture)
+{
+    userPictures->createOrUpdateUserPicture(1, "first", {});
+    const UserPicture first = userPictures->pictureAwaitingThumbnail(1);
+    userPictures->createOrUpdateUserPicture(1, "second", {});
+
+    userPictures->keepThumbnail(first, "of the first");
+    userPictures->keepThumbnail(userPictures->pictureAwaitingThumbnail(1), "of the second");
+    userPictures->keepThumbnail(first, "of the first");
+
+    EXPECT_EQ(userPictures->findUserThumbnailByUserId(1), "of the second");
+}
+
+TEST(Thumbnail, isNotMadeOfAnSvg)
+{
+    const QByteArray svg = R"(<svg width="8" height="8"><rect width="8" height="8"/></svg>)";
+    const QByteArray packed = hex("1f8b0800000000000203b3292e4b5728cf4c29c9b055b25052c848cd4ccf"
+                                  "280131ed6c8a52934bb04ae9dbd9e803b5d901007bfd31e33c000000");
+
+    for (const QByteArray& image : {svg, R"(<?xml version="1.0"?>)" + svg, packed}) {
+        ASSERT_FALSE(QImage::fromData(image).isNull()) << "Qt itself would draw it";
+        EXPECT_EQ(makeThumbnail(image), "");
+    }
+}
