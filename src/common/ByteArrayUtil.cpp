@@ -2,6 +2,8 @@
 
 #include <QDebug>
 
+#include <openssl/crypto.h>
+
 qint64 ByteArrayUtil::int64HashCode(QByteArrayView bytes, qint64 hashOfEarlierBytes)
 {
     quint64 hash = hashOfEarlierBytes;
@@ -35,4 +37,9 @@ std::optional<QByteArray> ByteArrayUtil::fromSecretHex(const QByteArray& hexEnco
             return std::nullopt;
     }
     return bytes;
+}
+
+bool ByteArrayUtil::areSecretsEqual(QByteArrayView left, QByteArrayView right)
+{
+    return left.size() == right.size() && CRYPTO_memcmp(left.data(), right.data(), left.size()) == 0;
 }

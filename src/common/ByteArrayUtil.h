@@ -1,4 +1,5 @@
-// Hashing of bytes, and a decoding of hexadecimal text that, unlike Qt's, notices wrong characters.
+// Hashing and comparing of bytes, and a decoding of hexadecimal text that, unlike Qt's, notices wrong
+// characters.
 #pragma once
 
 #include <QByteArray>
@@ -15,5 +16,8 @@ qint64 int64HashCode(QByteArrayView bytes, qint64 hashOfEarlierBytes = 0);
 
 // The same without the log line: for tokens, keys and session ids.
 std::optional<QByteArray> fromSecretHex(const QByteArray& hexEncoded);
+
+// Takes the same time wherever the two differ. Their lengths are not kept secret.
+bool areSecretsEqual(QByteArrayView left, QByteArrayView right);
 
 } // namespace ByteArrayUtil

@@ -4,10 +4,9 @@
 //
 //     DeleteRoomResponse deleteRoom(const DeleteRoomRequest& request, const RequestContext& context);
 //
-//     on(rule, deleteRoom),
+//     on(gate::deleteRoom, deleteRoom),
 //
-// A rule is anything that can be called as `Permission rule(const Asker&, const DeleteRoomRequest&)`.
-// A handler has one of three forms:
+// The rules stand in gate/GateRules.h. A handler has one of three forms:
 //
 //     Response handler(const Request&, const RequestContext&);                // answers at once
 //     void handler(const Request&, const RequestContext&, Reply<Response>);   // answers later: see Reply.h
@@ -130,12 +129,6 @@ template<class M>
 HandlerRow unhandledBeforeLogin()
 {
     return {.m_type = M::Type, .m_isServedBeforeLogin = true};
-}
-
-// The rule for what every user may send, or what its handler judges.
-inline Permission always(const Asker&, const NetworkMessage&)
-{
-    return Permission::granted();
 }
 
 } // namespace handlers

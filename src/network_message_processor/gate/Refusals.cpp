@@ -15,9 +15,14 @@ QString cut(const QString& text, qsizetype maxLength)
 
 } // namespace
 
+QString quote(const NetworkMessage& message)
+{
+    return cut(message.toString(), MaxQuotedLength);
+}
+
 Permission refuseUnexpected(const NetworkMessage& message)
 {
-    const QString complaint = "Unexpected NetworkMessage: " + cut(message.toString(), MaxQuotedLength);
+    const QString complaint = "Unexpected NetworkMessage: " + quote(message);
     qWarning().noquote() << cut(complaint, MaxLoggedLength);
     return Permission::denied("PermissionManager: " + complaint);
 }

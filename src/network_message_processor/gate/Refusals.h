@@ -13,6 +13,9 @@ namespace gate {
 inline constexpr qsizetype MaxQuotedLength = 100'000; // in the answer: far below the size of a frame
 inline constexpr qsizetype MaxLoggedLength = 1000;
 
+// The log text of a message, to be sent back to its client.
+QString quote(const client_server_protocol::NetworkMessage& message);
+
 // The rule of every type that has none: responses, events, and requests that are not served.
 Permission refuseUnexpected(const client_server_protocol::NetworkMessage& message);
 

@@ -1,0 +1,132 @@
+#include "network_message_processor/NetworkMessageProcessor.h"
+
+#include "client_server_protocol/messages/Connection.h"
+#include "network/NetworkMessageStatistician.h"
+#include "network/TcpConnection.h"
+#include "network_message_processor/HandlerTable.h"
+#include "network_message_processor/gate/Refusals.h"
+#include "server/TarnelServer.h"
+#include "server/UserSession.h"
+#include "server/UserSessionPool.h"
+
+#include <QThread>
+
+using namespace client_server_protocol;
+
+namespace {
+
+const Request* asRequest(const NetworkMessage& message)
+{
+    return message.isRequest() ? static_cast<const Request*>(&message) : nullptr;
+}
+
+ResultReceiver sendingTo(TcpConnection* connection)
+{
+    return [connection = QPointer(connection)](const RequestResult& result) {
+        if (!connection)
+            return;
+        if (result.m_response)
+            connection->sendToClient(OutgoingMessage(result.m_response));
+        else
+            connection->sendToClient(ServerErrorEvent(result.m_errorText));
+    };
+}
+
+AnyReply replyTo(const NetworkMessage& message, const HandlerRow* row, ResultReceiver receiver)
+{
+    const Request* request = asRequest(message);
+    return AnyReply(std::move(receiver), request ? request->requestId() : 0,
+                    row ? row->m_createErrorResponse : nullptr);
+}
+
+// Only some requests are refused with their own response, although more of the responses could carry it.
+RequestResult refusalOf(const NetworkMessage& message, const QString& text)
+{
+    if (const Request* request = asRequest(message)) {
+        if (auto response = NetworkMessage::createErrorResponse(*request, ResponseError(text)))
+            return RequestResult(std::move(response));
+    }
+    return RequestResult(text);
+}
+
+void handle(const HandlerRow& row, const NetworkMessage& message, const RequestContext& context,
+            AnyReply&& reply)
+{
+    if (row.m_handler)
+        row.m_handler(message, context, std::move(reply));
+    else
+        reply.send(RequestResult("Unhandled case: " + QString::number(message.type().value())));
+}
+
+} // namespace
+
+NetworkMessageProcessor::NetworkMessageProcessor(TarnelServer* server, QObject* parent)
+    : QObject(parent),
+      m_server(server),
+      m_table(HandlerTable::global()),
+      m_statistician(new NetworkMessageStatistician(this))
+{
+    m_statistician->setObjectName("[TCP] NetworkMessageStatistician");
+}
+
+void NetworkMessageProcessor::onNetworkMessage(const NetworkMessage& message, TcpConnection* connection)
+{
+    Q_ASSERT(QThread::currentThread() == thread());
+    m_statistician->onProcessingStarted();
+    processNetworkMessage(message, connection);
+    m_statistician->onProcessingFinished(message.type());
+}
+
+void NetworkMessageProcessor::processNetworkMessage(const NetworkMessage& message, TcpConnection* connection)
+{
+    const HandlerRow* row = m_table.find(message.type());
+    // Made first, since a rule reads the database too, and may throw.
+    AnyReply reply = replyTo(message, row, sendingTo(connection));
+    if (row && row->m_isServedBeforeLogin)
+        return handle(*row, message, RequestContext(m_server, connection), std::move(reply));
+
+    UserSession* session =
+        m_server->userSessionPool()->findUserSessionByUserSessionId(connection->userSessionId());
+    if (!session)
+        return reply.send(
+            RequestResult("You need to login first to perform this action: " + gate::quote(message)));
+    session->expirer()->onUserSessionAccessedByClient();
+
+    const Permission permission = checkPermission(message, session->userId());
+    if (permission.isDenied())
+        return reply.send(refusalOf(message, permission.displayText()));
+
+    const RequestContext context(m_server, connection, session->userId(), session->userSessionId());
+    handle(*row, message, context, std::move(reply));
+}
+
+Permission NetworkMessageProcessor::checkPermission(const NetworkMessage& message, qint64 userId) const
+{
+    const Asker asker(userId, m_server->engine());
+    const HandlerRow* row = m_table.find(message.type());
+    Permission permission =
+        row && row->m_rule ? row->m_rule(asker, message) : gate::refuseUnexpected(message);
+    if (permission.isDenied())
+        gate::logRefusal(asker, message, permission);
+    return permission;
+}
+
+bool NetworkMessageProcessor::tryHandleBeforeLogin(const Request& request, ResultReceiver receiver) const
+{
+    const HandlerRow* row = m_table.find(request.type());
+    if (!row || !row->m_handler || !row->m_isServedBeforeLogin)
+        return false;
+    row->m_handler(request, RequestContext(m_server, nullptr), replyTo(request, row, std::move(receiver)));
+    return true;
+}
+
+bool NetworkMessageProcessor::tryHandleForUser(const Request& request, qint64 userId,
+                                               const QByteArray& userSessionId, ResultReceiver receiver) const
+{
+    const HandlerRow* row = m_table.find(request.type());
+    if (!row || !row->m_handler || row->m_isServedBeforeLogin)
+        return false;
+    row->m_handler(request, RequestContext(m_server, nullptr, userId, userSessionId),
+                   replyTo(request, row, std::move(receiver)));
+    return true;
+}

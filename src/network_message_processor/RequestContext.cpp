@@ -1,0 +1,40 @@
+#include "network_message_processor/RequestContext.h"
+
+#include "network/TcpConnection.h"
+#include "server/TarnelServer.h"
+#include "server/UserSessionPool.h"
+
+RequestContext::RequestContext(TarnelServer* server, TcpConnection* connection)
+    : RequestContext(server, connection, -1, QByteArray())
+{
+}
+
+RequestContext::RequestContext(TarnelServer* server, TcpConnection* connection, qint64 userId,
+                               const QByteArray& userSessionId)
+    : m_server(server),
+      m_connection(connection),
+      m_userId(userId),
+      m_userSessionId(userSessionId)
+{
+}
+
+Engine* RequestContext::engine() const
+{
+    return m_server->engine();
+}
+
+UserSession* RequestContext::findRequesterSession() const
+{
+    return m_server->userSessionPool()->findUserSessionByUserSessionId(m_userSessionId);
+}
+
+TcpConnection* RequestContext::findRequesterConnection() const
+{
+    return m_connection;
+}
+
+void RequestContext::sendToRequester(const client_server_protocol::NetworkMessage& message) const
+{
+    if (m_connection)
+        m_connection->sendToClient(message);
+}

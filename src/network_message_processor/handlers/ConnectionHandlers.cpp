@@ -1,0 +1,77 @@
+// What a connection may ask whether or not anybody is logged in on it: the handshake, pings, and the return
+// to an earlier session.
+#include "client_server_protocol/messages/Login.h"
+#include "client_server_protocol/messages/Pings.h"
+#include "engine/Engine.h"
+#include "engine/settings/ServerPropertyEngine.h"
+#include "network/TcpConnection.h"
+#include "network_message_processor/handlers/Families.h"
+#include "server/TarnelServer.h"
+#include "server/UserSession.h"
+#include "server/UserSessionPool.h"
+
+#include <QDateTime>
+
+namespace handlers {
+namespace {
+
+constexpr qint16 MinProtocolVersion = 21;
+constexpr qint16 MaxProtocolVersion = 21;
+
+ResponseError checkProtocolVersion(qint32 version)
+{
+    if (version >= MinProtocolVersion && version <= MaxProtocolVersion)
+        return ResponseError();
+    return ResponseError(QString("Unsupported protocol version provided by client: %1; "
+                                 "while server expects protocol version from %2 to %3")
+                             .arg(version)
+                             .arg(MinProtocolVersion)
+                             .arg(MaxProtocolVersion));
+}
+
+UserSession* findSession(const QByteArray& userSessionId, const RequestContext& context)
+{
+    return context.server()->userSessionPool()->findUserSessionByUserSessionId(userSessionId);
+}
+
+// A client of another version is told so and served all the same: whether to go on is his decision.
+HandshakeResponse handshake(const HandshakeRequest& request, const RequestContext& context)
+{
+    if (TcpConnection* connection = context.findRequesterConnection())
+        connection->setClientProtocolVersion(request.clientProtocolVersion());
+    return HandshakeResponse(request.requestId(), checkProtocolVersion(request.clientProtocolVersion()),
+                             MinProtocolVersion, MaxProtocolVersion, /*redirectHostPort=*/HostPort(),
+                             context.engine()->serverPropertyEngine()->serverId(), NetworkMessageType::all());
+}
+
+InitConnectionResponse initConnection(const InitConnectionRequest& request, const RequestContext& context)
+{
+    if (!findSession(request.userSessionId(), context))
+        return InitConnectionResponse(request.requestId(), InitConnectionStatus::StatusLoginRequired);
+
+    if (TcpConnection* connection = context.findRequesterConnection())
+        connection->setUserSessionId(request.userSessionId());
+    return InitConnectionResponse(request.requestId(), InitConnectionStatus::StatusIsLoggedIn);
+}
+
+TcpPingResponse tcpPing(const TcpPingRequest& request, const RequestContext& context)
+{
+    const TcpConnection* connection = context.findRequesterConnection();
+    if (UserSession* session = connection ? findSession(connection->userSessionId(), context) : nullptr)
+        session->pingStats().appendRoundTripTimeInMillis(request.previousRoundTripTimeInMillis());
+    return TcpPingResponse(request.requestId(), request.clientTimestampUtcInMillis(),
+                           QDateTime::currentMSecsSinceEpoch());
+}
+
+} // namespace
+
+HandlerRows connectionRows()
+{
+    return {
+        beforeLogin(handshake),
+        beforeLogin(initConnection),
+        beforeLogin(tcpPing),
+    };
+}
+
+} // namespace handlers

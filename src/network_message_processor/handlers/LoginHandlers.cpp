@@ -1,0 +1,158 @@
+// How a user proves who he is: a login, which gives a session, the logout, and the token for the web API.
+#include "client_server_protocol/messages/Connection.h"
+#include "client_server_protocol/messages/Login.h"
+#include "common/ByteArrayUtil.h"
+#include "common/RandomUtil.h"
+#include "common/Sha1.h"
+#include "engine/Engine.h"
+#include "engine/settings/ServerPropertyEngine.h"
+#include "engine/users/UserEngine.h"
+#include "network/TcpConnection.h"
+#include "network_message_processor/gate/GateRules.h"
+#include "network_message_processor/handlers/Families.h"
+#include "server/TarnelServer.h"
+#include "server/UserSession.h"
+#include "server/UserSessionPool.h"
+#include "server/UserSessionUtil.h"
+
+#include <QScopeGuard>
+#include <QTimer>
+
+namespace handlers {
+namespace {
+
+constexpr int WebApiAccessTokenSize = 16;
+
+// A client may send the hash in place of the password. An account without a hash has no password at all, not
+// an empty one.
+bool isPasswordOf(const User& user, const QString& password)
+{
+    const QByteArray stored = user.m_passwordHash.toUtf8();
+    return !stored.isEmpty()
+           && (ByteArrayUtil::areSecretsEqual(User::passwordHash(password).toUtf8(), stored)
+               || ByteArrayUtil::areSecretsEqual(password.toUtf8(), stored));
+}
+
+bool belongsToDirectory(const User& user, const Engine* engine)
+{
+    return engine->serverPropertyEngine()->directoryServerOptions().m_isDirectoryServerEnabled
+           && (user.isNull() || user.m_properties.m_isUserFromDirectoryServer);
+}
+
+LoginResponseStatus checkCredentials(const User& user, const QString& password, const Engine* engine)
+{
+    // This server cannot ask a directory, and the stored hash may be that of a password revoked there.
+    if (belongsToDirectory(user, engine))
+        return LoginResponseStatus::DirectoryServerUnavailableError;
+    if (user.isNull())
+        return LoginResponseStatus::NoSuchUserError;
+    if (user.m_status != UserStatus::Active)
+        return LoginResponseStatus::AccountIsNotActiveError;
+    if (!isPasswordOf(user, password))
+        return LoginResponseStatus::InvalidPasswordError;
+    return LoginResponseStatus::Success;
+}
+
+// A phone's session outlives its connections, and would otherwise get every push twice after a new login.
+UserSession* findUserSessionForMobileDevice(qint64 userId, const LoginRequest& request,
+                                            const UserSessionPool* sessions)
+{
+    if (!request.clientType().isMobile())
+        return nullptr;
+    for (UserSession* session : sessions->userSessionsByUserId(userId)) {
+        if (session->clientType() == request.clientType()
+            && session->clientDeviceToken() == request.clientDeviceToken() && !session->isEnding())
+            return session;
+    }
+    return nullptr;
+}
+
+UserSession* reuseOrCreateSession(qint64 userId, const LoginRequest& request, UserSessionPool* sessions)
+{
+    if (UserSession* session = findUserSessionForMobileDevice(userId, request, sessions)) {
+        qDebug() << "UserSession found for" << request.clientType().name() << "mobile device";
+        return session;
+    }
+
+    UserSessionSnapshotProperties properties;
+    properties.m_clientType = request.clientType();
+    properties.m_clientDeviceToken = request.clientDeviceToken();
+    properties.m_isUseProductionAPNs = request.isClientSignedByProductionCertificate();
+    return sessions->createUserSession(userId, UserSessionUtil::generateUserSessionId(), properties);
+}
+
+void bindConnection(const UserSession* session, TcpConnection* connection)
+{
+    connection->setUserSessionId(session->userSessionId());
+    // A new session has no key yet. The server sends it when it is made.
+    if (!session->udpCryptKey().isEmpty())
+        connection->sendToClient(UdpCryptKeyChangedEvent(session->udpCryptKey()));
+}
+
+void runLogin(const LoginRequest& request, const RequestContext& context, Reply<LoginResponse> reply)
+{
+    const bool isCloudModeEnabled = context.server()->config().m_isCloudModeEnabled;
+    const auto refuse = [&](LoginResponseStatus status) {
+        reply.send(LoginResponse(request.requestId(), status, {}, /*userId=*/-1, isCloudModeEnabled));
+    };
+    // Comes too late to count, unless the database throws.
+    const auto lastResort = qScopeGuard([&] { refuse(LoginResponseStatus::UnknownError); });
+
+    const User user = context.engine()->userEngine()->findUserByUserName(request.userName());
+    const LoginResponseStatus status = checkCredentials(user, request.password(), context.engine());
+    if (status != LoginResponseStatus::Success)
+        return refuse(status);
+
+    const UserSession* session =
+        reuseOrCreateSession(user.m_userId, request, context.server()->userSessionPool());
+    reply.send(LoginResponse(request.requestId(), status, session->userSessionId(), user.m_userId,
+                             isCloudModeEnabled));
+    if (TcpConnection* connection = context.findRequesterConnection())
+        bindConnection(session, connection);
+}
+
+void login(const LoginRequest& request, const RequestContext& context, Reply<LoginResponse> reply)
+{
+    QTimer::singleShot(0, context.server(), [request, context, reply = std::move(reply)]() mutable {
+        runLogin(request, context, std::move(reply));
+    });
+}
+
+// The session takes its connections with it, after this answer has gone out.
+LogoutResponse logout(const LogoutRequest& request, const RequestContext& context)
+{
+    if (UserSession* session = context.findRequesterSession())
+        session->end();
+    return LogoutResponse(request.requestId());
+}
+
+// Only a digest is kept: the token itself exists in this answer alone.
+RenewWebApiAccessTokenResponse renewWebApiAccessToken(const RenewWebApiAccessTokenRequest& request,
+                                                      const RequestContext& context)
+{
+    const qint64 userId = request.targetUserId();
+    if (context.engine()->userEngine()->findUserByUserId(userId).isNull()) {
+        qCritical().nospace() << "User not found by userId=" << userId;
+        return RenewWebApiAccessTokenResponse(request.requestId(), QByteArray());
+    }
+
+    const QByteArray token = RandomUtil::randomByteArray(WebApiAccessTokenSize);
+    ServerPropertyEngine* properties = context.engine()->serverPropertyEngine();
+    WebApiAccessTokens tokens = properties->webApiAccessTokens();
+    tokens.insert(WebApiAccessToken::of(userId, WebApiAccessToken::NeverExpires, Sha1::hash(token)));
+    properties->setWebApiAccessTokens(tokens);
+    return RenewWebApiAccessTokenResponse(request.requestId(), token);
+}
+
+} // namespace
+
+HandlerRows loginRows()
+{
+    return {
+        beforeLogin(login),
+        on(gate::always, logout),
+        on(gate::renewToken, renewWebApiAccessToken),
+    };
+}
+
+} // namespace handlers

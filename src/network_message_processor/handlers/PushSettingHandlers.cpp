@@ -1,0 +1,69 @@
+// What a device tells its session about push notifications, and what it must know to receive them.
+#include "client_server_protocol/messages/PushNotifications.h"
+#include "engine/Engine.h"
+#include "engine/settings/ServerPropertyEngine.h"
+#include "network_message_processor/gate/GateRules.h"
+#include "network_message_processor/handlers/Families.h"
+#include "server/TarnelServer.h"
+#include "server/UserSession.h"
+#include "server/UserSessionPool.h"
+
+namespace handlers {
+namespace {
+
+// A token stands for one device, so the user's other sessions with it are stale. An empty one is no
+// exception.
+SetClientDeviceTokenResponse setClientDeviceToken(const SetClientDeviceTokenRequest& request,
+                                                  const RequestContext& context)
+{
+    UserSession* session = context.findRequesterSession();
+    if (!session)
+        return SetClientDeviceTokenResponse(request.requestId());
+
+    session->setClientDeviceToken(request.clientDeviceToken());
+    for (UserSession* other : context.server()->userSessionPool()->userSessionsByUserId(session->userId())) {
+        if (other != session && other->clientDeviceToken() == request.clientDeviceToken())
+            other->end();
+    }
+    return SetClientDeviceTokenResponse(request.requestId());
+}
+
+SetPushNotificationEncryptionKeyResponse
+setEncryptionKey(const SetPushNotificationEncryptionKeyRequest& request, const RequestContext& context)
+{
+    if (UserSession* session = context.findRequesterSession())
+        session->setPushNotificationEncryptionKey(request.encryptionKey());
+    else
+        qCritical() << "UserSession not found";
+    return SetPushNotificationEncryptionKeyResponse(request.requestId());
+}
+
+SetUserPushNotificationOptionsResponse setPushOptions(const SetUserPushNotificationOptionsRequest& request,
+                                                      const RequestContext& context)
+{
+    if (UserSession* session = context.findRequesterSession())
+        session->setUserPushNotificationOptions(request.userPushNotificationOptions());
+    else
+        qCritical() << "UserSession not found";
+    return SetUserPushNotificationOptionsResponse(request.requestId());
+}
+
+FirebaseOptionsResponse firebaseOptions(const FirebaseOptionsRequest& request, const RequestContext& context)
+{
+    const auto options = context.engine()->serverPropertyEngine()->serverPushNotificationOptions();
+    return FirebaseOptionsResponse(request.requestId(), options.toFirebaseOptions());
+}
+
+} // namespace
+
+HandlerRows pushSettingRows()
+{
+    return {
+        on(gate::always, setClientDeviceToken),
+        on(gate::always, setEncryptionKey),
+        on(gate::always, setPushOptions),
+        on(gate::always, firebaseOptions),
+    };
+}
+
+} // namespace handlers
