@@ -3,6 +3,8 @@
 #include "network/impl/FrameReader.h"
 #include "network/impl/Protocol.h"
 
+#include <QByteArrayList>
+
 namespace {
 
 QByteArrayList payloadsWhenCutEvery(qsizetype size, const QByteArray& bytes)
