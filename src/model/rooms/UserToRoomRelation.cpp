@@ -17,7 +17,7 @@ QByteArray UserToRoomRelationProperties::toByteArray() const
     return *this == UserToRoomRelationProperties() ? defaultBytes() : KeyedRecord::toByteArray();
 }
 
-UserToRoomRelationProperties UserToRoomRelationProperties::fromByteArray(const QByteArray& bytes)
+UserToRoomRelationProperties UserToRoomRelationProperties::fromByteArray(QByteArrayView bytes)
 {
     return bytes == defaultBytes() ? UserToRoomRelationProperties() : KeyedRecord::fromByteArray(bytes);
 }

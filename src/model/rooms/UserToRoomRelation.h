@@ -15,7 +15,7 @@ struct UserToRoomRelationProperties : KeyedRecord<UserToRoomRelationProperties>
     FIELDS(m_isModerator, m_isArchived, m_isPinned, m_isNotificationsMuted, m_personalRoomPermissions)
 
     QByteArray toByteArray() const;
-    static UserToRoomRelationProperties fromByteArray(const QByteArray& bytes);
+    static UserToRoomRelationProperties fromByteArray(QByteArrayView bytes);
 };
 
 struct UserToRoomRelation : ListRecord<UserToRoomRelation>

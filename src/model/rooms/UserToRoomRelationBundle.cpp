@@ -13,12 +13,55 @@ void removeFromIndex(QHash<qint64, UserToRoomRelationSet>& index, qint64 id,
         index.erase(relations);
 }
 
+// The memberships of one user lie together.
+QHash<qint64, UserToRoomRelationSet> indexByUser(const UserToRoomRelationSet& relations)
+{
+    QHash<qint64, UserToRoomRelationSet> index;
+    for (auto first = relations.begin(); first != relations.end();) {
+        const auto isOfAnotherUser = [&](const UserToRoomRelation& next) {
+            return next.m_userId != first->m_userId;
+        };
+        const auto end = std::find_if(first, relations.end(), isOfAnotherUser);
+        index.insert(first->m_userId, QList<UserToRoomRelation>(first, end));
+        first = end;
+    }
+    return index;
+}
+
+// Chains the memberships of each room first, so that its list is allocated once and filled in one go.
+QHash<qint64, UserToRoomRelationSet> indexByRoom(const UserToRoomRelationSet& relations)
+{
+    struct Chain
+    {
+        qsizetype first = 0;
+        qsizetype size = 0;
+    };
+    QHash<qint64, Chain> chains;
+    std::vector<qsizetype> nextInRoom(relations.size());
+    for (qsizetype i = relations.size() - 1; i >= 0; --i) {
+        Chain& chain = chains[relations.at(i).m_roomId];
+        nextInRoom[i] = std::exchange(chain.first, i);
+        ++chain.size;
+    }
+
+    QHash<qint64, UserToRoomRelationSet> index;
+    index.reserve(chains.size());
+    for (const auto& [roomId, chain] : chains.asKeyValueRange()) {
+        QList<UserToRoomRelation> members;
+        members.reserve(chain.size);
+        for (qsizetype i = chain.first; members.size() < chain.size; i = nextInRoom[i])
+            members.append(relations.at(i));
+        index.insert(roomId, std::move(members));
+    }
+    return index;
+}
+
 } // namespace
 
 UserToRoomRelationBundle::UserToRoomRelationBundle(const UserToRoomRelationSet& relations)
+    : m_byUserId(indexByUser(relations)),
+      m_byRoomId(indexByRoom(relations))
 {
-    for (const UserToRoomRelation& relation : relations)
-        insert(relation);
 }
 
 void UserToRoomRelationBundle::insert(const UserToRoomRelation& relation)

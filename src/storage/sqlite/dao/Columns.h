@@ -34,6 +34,8 @@ T readColumn(SQLiteStatementWrapper& row)
         return row.nextByteArray();
     else if constexpr (Enumeration<T>)
         return T::fromInt(row.nextInt32());
+    else if constexpr (requires { T::fromByteArray(QByteArrayView()); })
+        return T::fromByteArray(row.nextBytesInPlace());
     else
         return T::fromByteArray(row.nextByteArray());
 }

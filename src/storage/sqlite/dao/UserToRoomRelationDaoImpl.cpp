@@ -59,7 +59,9 @@ public:
                 qDebug().noquote() << relations.size() << "-"
                                    << PercentFormatter::format(relations.size(), count);
         };
-        each(takeRow, "SELECT * FROM USER_TO_ROOM_RELATION ORDER BY USER_ID, ROOM_ID");
+        // The set sorts them. In the order of their key, nearly every row would lie on another page of the
+        // file.
+        each(takeRow, "SELECT * FROM USER_TO_ROOM_RELATION");
 
         qDebug() << "Done. Read" << relations.size() << "user-to-room relations in" << timer.elapsed()
                  << "millis.";
