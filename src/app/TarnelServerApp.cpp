@@ -1,10 +1,13 @@
 #include "app/TarnelServerApp.h"
 
-#include "app/CommandLineArgs.h"
+#include "app/CommandLineArgsHandler.h"
+#include "app/ServerStack.h"
 #include "common/DataLayerException.h"
 #include "common/Version.h"
 #include "diagnostics/ApplicationLogger.h"
 #include "diagnostics/EventLoopFreezeLogger.h"
+#include "server/TarnelServerConfig.h"
+#include "storage/migration/V8ToV9DatabaseConvertor.h"
 
 #include <QDebug>
 #include <QDir>
@@ -45,6 +48,18 @@ void configureLogger(const QString& logDir)
     return true;
 }
 
+TarnelServerConfig serverConfig(const CommandLineArgs& args, const QString& storageDir)
+{
+    TarnelServerConfig config;
+    config.m_listenHostPort = args.m_listenHostPort;
+    config.m_sslArgs = args.m_sslArgs;
+    config.m_isCloudModeEnabled = args.m_isCloudModeEnabled;
+    config.m_attachmentsDir = QDir(storageDir).filePath("attachments");
+    config.m_webApiUserSessionTimeoutInSeconds = args.m_webApiUserSessionTimeoutInSeconds;
+    config.m_mobileUserSessionTimeoutInSeconds = args.m_mobileUserSessionTimeoutInSeconds;
+    return config;
+}
+
 } // namespace
 
 TarnelServerApp::TarnelServerApp(int& argc, char** argv, const Version& version)
@@ -66,6 +81,8 @@ TarnelServerApp::TarnelServerApp(int& argc, char** argv, const Version& version)
         QTimer::singleShot(0, this, [] { QCoreApplication::exit(EXIT_FAILURE); });
 }
 
+TarnelServerApp::~TarnelServerApp() = default;
+
 bool TarnelServerApp::start(const CommandLineArgs& args)
 {
     const QString storageDir = QDir::cleanPath(QFileInfo(args.m_storageDir).absoluteFilePath());
@@ -73,8 +90,17 @@ bool TarnelServerApp::start(const CommandLineArgs& args)
     if (!ensureStorageDir(storageDir) || !lockDatabase(databasePath))
         return false;
 
+    // Under the lock, so that two servers that start together do not both convert.
+    if (!V8ToV9DatabaseConvertor::tryToConvertIfNotExists(storageDir))
+        return false;
+
     if (QFile::exists(databasePath))
         qInfo() << "Using existing database: " << databasePath;
+    m_stack = std::make_unique<ServerStack>(databasePath);
+
+    // The server starts whatever becomes of a command.
+    CommandLineArgsHandler(args).executeCommands(m_stack->engine());
+    m_stack->serve(serverConfig(args, storageDir));
     return true;
 }
 
@@ -97,6 +123,9 @@ bool TarnelServerApp::notify(QObject* receiver, QEvent* event)
         return QCoreApplication::notify(receiver, event);
     } catch (const DataLayerException& exception) {
         qCritical() << exception.toString();
+        // The database may have rolled back more than this one write, and the caches would go on showing it.
+        if (m_stack)
+            m_stack->engine()->clearStorageCache();
         return false;
     }
 }

@@ -7,6 +7,7 @@
 
 #include <memory>
 
+class ServerStack;
 class Version;
 struct CommandLineArgs;
 
@@ -14,7 +15,9 @@ class TarnelServerApp : public QCoreApplication
 {
 public:
     // A wrong command line ends the process here. Any later failure is logged and makes exec() return 1.
+    // A database that cannot be opened throws DataLayerException.
     TarnelServerApp(int& argc, char** argv, const Version& version);
+    ~TarnelServerApp() override;
 
     // A failure of the database ends the handling of one event, not the server.
     bool notify(QObject* receiver, QEvent* event) override;
@@ -25,4 +28,5 @@ private:
 
     // First among the members, so that it is released only when all that uses the database has gone.
     std::unique_ptr<QLockFile> m_lockFile;
+    std::unique_ptr<ServerStack> m_stack;
 };

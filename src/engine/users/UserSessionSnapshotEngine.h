@@ -13,12 +13,9 @@ public:
     // Leaves none in the storage.
     QList<UserSessionSnapshot> takeAllUserSessionSnapshots();
 
-    // Replaces all. No session id may be in the list twice.
+    // Replaces all, but writes only what differs. No session id may be in the list twice.
     void syncUserSessionSnapshots(const QList<UserSessionSnapshot>& snapshots);
 
     void setUserSessionSnapshot(const UserSessionSnapshot& snapshot);
     void deleteUserSessionSnapshotByUserSessionId(const QByteArray& userSessionId);
-
-private:
-    void insertIfUserExists(const UserSessionSnapshot& snapshot);
 };

@@ -1,0 +1,27 @@
+#include "app/ServerStack.h"
+
+#include "network/TcpConnection.h"
+#include "network_message_processor/NetworkMessageProcessor.h"
+#include "server/TarnelServer.h"
+#include "storage/sqlite/StorageImpl.h"
+#include "storage_cache/StorageCache.h"
+
+ServerStack::ServerStack(const QString& databasePath, const EngineDelays& engineDelays)
+{
+    auto storage = std::make_unique<StorageCache>(std::make_unique<StorageImpl>(databasePath));
+    m_storage = storage.get();
+    m_engine = std::make_unique<Engine>(std::move(storage), engineDelays);
+}
+
+ServerStack::~ServerStack() = default;
+
+void ServerStack::serve(const TarnelServerConfig& config)
+{
+    m_storage->commit();
+
+    m_server = std::make_unique<TarnelServer>(config, engine());
+    m_networkMessageProcessor = new NetworkMessageProcessor(server(), /*parent=*/server());
+    QObject::connect(server(), &TarnelServer::networkMessage, m_networkMessageProcessor,
+                     &NetworkMessageProcessor::onNetworkMessage);
+    m_server->restartTcpUdpListeners();
+}

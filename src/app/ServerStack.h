@@ -1,0 +1,37 @@
+// All layers of the server, put together over one database file. The program and the end-to-end tests both
+// run this, so whatever is to be part of the server is created here.
+//
+//     ServerStack stack(databasePath);     // the engine can be used
+//     stack.serve(config);                 // and clients are served when the event loop runs
+#pragma once
+
+#include "engine/Engine.h"
+
+#include <memory>
+
+class NetworkMessageProcessor;
+class TarnelServer;
+struct TarnelServerConfig;
+
+class ServerStack
+{
+public:
+    // Throws DataLayerException.
+    explicit ServerStack(const QString& databasePath, const EngineDelays& engineDelays = {});
+    ~ServerStack();
+
+    // Once. Ends the process if it cannot listen, but only after what has been written so far is on the disk.
+    void serve(const TarnelServerConfig& config);
+
+    Engine* engine() const { return m_engine.get(); }
+
+    // Both nullptr before serve.
+    TarnelServer* server() const { return m_server.get(); }
+    NetworkMessageProcessor* networkMessageProcessor() const { return m_networkMessageProcessor; }
+
+private:
+    Storage* m_storage = nullptr;
+    std::unique_ptr<Engine> m_engine;
+    std::unique_ptr<TarnelServer> m_server;
+    NetworkMessageProcessor* m_networkMessageProcessor = nullptr;
+};

@@ -1,0 +1,145 @@
+// The real program, as an administrator starts it and as clients find it.
+#include "common/files/FileUtil.h"
+#include "support/Program.h"
+#include "support/Test.h"
+#include "support/Wait.h"
+#include "support/server/TestServer.h"
+#include "support/storage/Entities.h"
+#include "support/storage/V8Database.h"
+
+#include <QRegularExpression>
+#include <QTcpServer>
+
+using namespace client_server_protocol;
+using namespace testing;
+
+namespace {
+
+QStringList command(const char* name, const char* userName, const char* password)
+{
+    return {name, "--username", userName, "--password", password};
+}
+
+struct RunningServer : Test
+{
+    // Kills the one before.
+    void launch(const QStringList& arguments = {}, quint16 port = 0)
+    {
+        program.reset();
+        program.emplace(TARNEL_SERVER,
+                        QStringList{"--listen", QString("127.0.0.1:%1").arg(port), "--storage-dir",
+                                    data.folder(), "--ssl-certificate", sslArgs.m_sslCertificatePath,
+                                    "--ssl-private-key", sslArgs.m_sslPrivateKeyPath}
+                            + arguments);
+    }
+
+    quint16 port()
+    {
+        const QRegularExpression listening(R"(waiting for incoming connections, address: 127.0.0.1:(\d+)\.)");
+        EXPECT_TRUE(waitUntil([&] { return program->output().contains(listening); })) << log();
+        return listening.match(program->output()).captured(1).toUShort();
+    }
+
+    LoginResponse logIn(const char* userName, const char* password, ClientType type = ClientType::Windows)
+    {
+        TestClient client(port());
+        client.handshake();
+        return client.ask<LoginRequest>(userName, password, type, "token", false);
+    }
+
+    std::string log() { return (program->output() + program->errorOutput()).toStdString(); }
+
+    TemporaryDatabase data;
+    const SslArgs sslArgs = writeTestCertificate(data.folder());
+    std::optional<Program> program;
+};
+
+} // namespace
+
+TEST_F(RunningServer, createsAnAdministratorAndChangesHisPassword)
+{
+    launch(command("--create-admin", "root", "first-secret"));
+    EXPECT_EQ(logIn("root", "first-secret").status(), LoginResponseStatus::Success);
+    EXPECT_THAT(log(),
+                AllOf(HasSubstr(R"("Admin account created. Username: root")"), Not(HasSubstr("-secret"))));
+    EXPECT_EQ(QFile::permissions(data.path()) & 0x77, 0); // nothing for the group and others
+
+    launch(command("--change-password", "root", "second-secret"));
+    EXPECT_EQ(logIn("root", "first-secret").status(), LoginResponseStatus::InvalidPasswordError);
+    EXPECT_EQ(logIn("root", "second-secret").status(), LoginResponseStatus::Success);
+    EXPECT_THAT(log(), HasSubstr(R"("Successfully updated password of user: root")"));
+
+    program.reset();
+    const User root = data.open()->userDao()->findUserByUserName("root");
+    EXPECT_TRUE(root.m_isAdmin);
+    EXPECT_EQ(root.m_properties.m_nickname, "Administrator root");
+    EXPECT_GT(root.m_lastModifiedUtcMillis, root.m_createdUtcMillis);
+}
+
+TEST_F(RunningServer, startsWithItsAccountsUnchangedWhenACommandFails)
+{
+    addUser(data.open().get(), "ann");
+    const std::pair<QStringList, const char*> cases[] = {
+        {command("--create-admin", "ann", "x"),
+         R"(Failed to create user with admin rights. The "ann" username is already taken)"},
+        {command("--create-admin", "root", "a b"),
+         "Failed to create user with admin rights. Use Latin letters"},
+        {command("--change-password", "nobody", "a b"), "Failed to update user password. Use Latin letters"},
+        {command("--change-password", "nobody", "x"), "User with username: nobody not found."},
+    };
+    for (const auto& [arguments, warning] : cases) {
+        launch(arguments);
+        EXPECT_EQ(logIn("ann", "ann").status(), LoginResponseStatus::Success);
+        EXPECT_THAT(log(), HasSubstr(warning));
+        EXPECT_THAT(data.query("SELECT USER_NAME FROM USER"), ElementsAre("ann"));
+    }
+}
+
+TEST_F(RunningServer, endsOnABusyPortButKeepsTheNewAccount)
+{
+    QTcpServer other;
+    ASSERT_TRUE(other.listen(QHostAddress::LocalHost));
+    launch(command("--create-admin", "root", "secret"), other.serverPort());
+    EXPECT_EQ(program->waitForExit(), 255);
+
+    launch();
+    EXPECT_EQ(logIn("root", "secret").status(), LoginResponseStatus::Success);
+}
+
+TEST_F(RunningServer, failsOnADamagedDatabaseOfEitherGeneration)
+{
+    for (const char* name : {"/tarnel_server_database_v8.db", "/tarnel_server_database_v9.db"}) {
+        ASSERT_TRUE(FileUtil::writeAll(data.folder() + name, QByteArray(4096, 'x')));
+        launch();
+        EXPECT_EQ(program->waitForExit(), 1) << name;
+        EXPECT_THAT(log(), HasSubstr("not a database"));
+    }
+}
+
+TEST_F(RunningServer, convertsAnOldDatabaseFirst)
+{
+    writeV8Database(data.folder() + "/tarnel_server_database_v8.db");
+    launch(command("--change-password", "ann", "secret"));
+    EXPECT_EQ(logIn("ann", "secret").userId(), 1);
+}
+
+TEST_F(RunningServer, remembersAPhoneAfterBeingKilled)
+{
+    launch(command("--create-admin", "root", "secret"));
+    const QByteArray userSessionId = logIn("root", "secret", ClientType::iOS).userSessionId();
+    TestClient(port()).catchUp(); // a later pass of its event loop: the session is committed
+
+    launch();
+    EXPECT_EQ(TestClient(port()).ask<InitConnectionRequest>(userSessionId).status(),
+              InitConnectionStatus::StatusIsLoggedIn);
+}
+
+TEST_F(RunningServer, closesHttpConnections)
+{
+    launch();
+    QTcpSocket browser;
+    browser.connectToHost(QHostAddress::LocalHost, port());
+    ASSERT_TRUE(browser.waitForConnected());
+    browser.write("GET / HTTP/1.1\r\nHost: localhost\r\n\r\n");
+    EXPECT_TRUE(waitUntil([&] { return browser.state() == QTcpSocket::UnconnectedState; }, 5000));
+}
