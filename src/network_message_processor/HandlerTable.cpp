@@ -7,9 +7,10 @@ using namespace handlers;
 const HandlerTable& HandlerTable::global()
 {
     static const HandlerTable table{
-        connectionRows(),  loginRows(),    sessionRows(),         pushSettingRows(),
-        chartRows(),       roomRows(),     membershipRows(),      pictureRows(),
-        textMessageRows(), readMarkRows(), synchronisationRows(), historyRows(),
+        unservedRows(),        rowsAwaitingHandlers(), connectionRows(),  loginRows(),
+        sessionRows(),         pushSettingRows(),      chartRows(),       roomRows(),
+        membershipRows(),      pictureRows(),          textMessageRows(), readMarkRows(),
+        synchronisationRows(), historyRows(),
     };
     return table;
 }
@@ -18,7 +19,8 @@ HandlerTable::HandlerTable(std::initializer_list<HandlerRows> families)
 {
     for (const HandlerRows& rows : families) {
         for (const HandlerRow& row : rows) {
-            if (find(row.m_type))
+            const HandlerRow* earlier = find(row.m_type);
+            if (earlier && earlier->m_handler)
                 qFatal("The handler table has two rows for %s", qPrintable(row.m_type.name()));
             m_rowByCode.insert(row.m_type.value(), row);
         }

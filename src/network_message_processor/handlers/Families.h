@@ -5,6 +5,9 @@
 
 namespace handlers {
 
+HandlerRows unservedRows();
+HandlerRows rowsAwaitingHandlers();
+
 HandlerRows connectionRows();
 HandlerRows loginRows();
 HandlerRows sessionRows();

@@ -1,0 +1,103 @@
+// The types whose handlers are not written yet. The gate guards them all the same. A row here gives way to
+// the row of the same type in a family, and should be deleted once there is one.
+#include "client_server_protocol/messages/All.h"
+#include "network_message_processor/gate/GateRules.h"
+#include "network_message_processor/handlers/Families.h"
+
+namespace handlers {
+
+HandlerRows rowsAwaitingHandlers()
+{
+    return {
+        // Accounts
+        unhandled<CreateUserRequest>(gate::adminOnly),
+        unhandled<ImportUsersRequest>(gate::adminOnly),
+        unhandled<SetUserNameRequest>(gate::adminOnly),
+        unhandled<ForceUserToChangeItsPasswordRequest>(gate::adminOnly),
+        unhandled<SetPersonalGlobalPermissionsRequest>(gate::adminOnly),
+        unhandled<SetUserPasswordRequest>(gate::setPassword),
+        unhandled<SetUserProfileFieldsRequest>(gate::updateProfile),
+        unhandled<SetUserPictureRequest>(gate::updateProfile),
+        unhandled<SetUserAdminRoleRequest>(gate::setAdminRole),
+        unhandled<SetUserStatusRequest>(gate::setUserStatus),
+        unhandled<SearchUserRequest>(gate::searchUsers),
+        unhandled<UserThumbnailsRequest>(gate::always),
+
+        // Self-registration
+        unhandledBeforeLogin<IsUserNameAvailableRequest>(),
+        unhandledBeforeLogin<UserSelfRegistrationRequirementsRequest>(),
+        unhandledBeforeLogin<UserSelfRegistrationRequest>(),
+        unhandledBeforeLogin<SendEmailAddressVerificationCodeRequest>(),
+        unhandledBeforeLogin<CheckEmailAddressVerificationCodeRequest>(),
+
+        // Settings and diagnostics
+        unhandled<BasicGlobalPermissionsRequest>(gate::always),
+        unhandled<BasicPublicRoomPermissionsRequest>(gate::always),
+        unhandled<BasicPrivateRoomPermissionsRequest>(gate::always),
+        unhandled<SetUserSessionDiagnosticSettingsRequest>(gate::always),
+        unhandled<PingScoresRequest>(gate::always),
+        unhandled<PingTimesRequest>(gate::always),
+        unhandled<SetBasicGlobalPermissionsRequest>(gate::adminOnly),
+        unhandled<SetBasicPublicRoomPermissionsRequest>(gate::adminOnly),
+        unhandled<SetBasicPrivateRoomPermissionsRequest>(gate::adminOnly),
+        unhandled<DirectoryServerOptionsRequest>(gate::adminOnly),
+        unhandled<SetDirectoryServerOptionsRequest>(gate::adminOnly),
+        unhandled<ServerPushNotificationOptionsRequest>(gate::adminOnly),
+        unhandled<SetServerPushNotificationOptionsRequest>(gate::adminOnly),
+        unhandled<TestPushNotificationRequest>(gate::adminOnly),
+        unhandled<SmtpServerOptionsRequest>(gate::adminOnly),
+        unhandled<SetSmtpServerOptionsRequest>(gate::adminOnly),
+        unhandled<SendTestEmailRequest>(gate::adminOnly),
+        unhandled<UserSelfRegistrationOptionsRequest>(gate::adminOnly),
+        unhandled<SetUserSelfRegistrationOptionsRequest>(gate::adminOnly),
+        unhandled<WebClientOptionsRequest>(gate::adminOnly),
+        unhandled<SetWebClientOptionsRequest>(gate::adminOnly),
+        unhandled<ServerHealthRequest>(gate::adminOnly),
+        unhandled<SimulateServerCrashRequest>(gate::adminOnly),
+        unhandled<ServerCrashReportsRequest>(gate::adminOnly),
+        unhandled<DeleteServerCrashReportsRequest>(gate::adminOnly),
+        unhandled<ClearStorageCacheRequest>(gate::adminOnly),
+
+        // Attachments
+        unhandled<CreateAttachmentRequest>(gate::createAttachment),
+        unhandled<AppendAttachmentChunkRequest>(gate::uploadAttachment),
+        unhandled<UpdateAttachmentStateRequest>(gate::uploadAttachment),
+        unhandled<SetAttachmentFileChecksumRequest>(gate::uploadAttachment),
+        unhandled<SetAttachmentThumbnailRequest>(gate::uploadAttachment),
+        unhandled<RenameAttachmentRequest>(gate::changeAttachment),
+        unhandled<DeleteAttachmentRequest>(gate::changeAttachment),
+        unhandled<MoveAttachmentToAnotherTextMessageRequest>(gate::moveAttachment),
+        unhandled<AttachmentChunkRequest>(gate::downloadAttachment),
+        unhandled<AttachmentThumbnailRequest>(gate::downloadAttachment),
+        unhandled<AttachmentsRequest>(gate::downloadAttachments),
+        unhandled<AttachmentPagesRequest>(gate::readRoom),
+        unhandled<AttachmentSummaryChecksumsRequest>(gate::always),
+        unhandled<AttachmentIdToLastModifiedRequest>(gate::always),
+        unhandled<AttachmentFileInfoRequest>(gate::always),
+        unhandled<AttachmentChecksumCalculationProgressBroadcast>(gate::always),
+
+        // Presence, calls and media
+        unhandled<PresenceStatusesRequest>(gate::always),
+        unhandled<SetPresenceStatusRequest>(gate::always),
+        unhandled<SetIdleStateRequest>(gate::always),
+        unhandled<UserIntercomSummariesRequest>(gate::always),
+        unhandled<SetUserIntercomSummaryRequest>(gate::always),
+        unhandled<SetVoIPDeviceTokenRequest>(gate::always),
+        unhandled<EndCallRequest>(gate::always),
+        unhandled<CameraSnapshotBroadcast>(gate::always),
+        unhandled<TransmitVideoFrameRequest>(gate::always),
+        unhandled<TransmitSvcVideoFrameRequest>(gate::always),
+        unhandled<SvcVideoFrameEventConfirmationCommand>(gate::always),
+        unhandled<KeyFrameForScreenSharingRequiredRequest>(gate::always),
+        unhandled<NotifyScreenSharingFinishedCommand>(gate::always),
+        unhandled<SetRemoteControlEnabledRequest>(gate::always),
+        unhandled<RemoteUserInputEvent>(gate::always),
+        unhandled<TypingStateBroadcast>(gate::typing),
+        unhandled<SendNudgeRequest>(gate::nudge),
+        unhandled<StartCallRequest>(gate::call),
+        unhandled<AcceptCallRequest>(gate::call),
+        unhandled<SendScreenVideoFrameRequest>(gate::shareScreen),
+    };
+}
+
+} // namespace handlers
