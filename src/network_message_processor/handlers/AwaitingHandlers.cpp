@@ -72,7 +72,7 @@ HandlerRows rowsAwaitingHandlers()
         unhandled<AttachmentsRequest>(gate::downloadAttachments),
         unhandled<AttachmentPagesRequest>(gate::readRoom),
         unhandled<AttachmentSummaryChecksumsRequest>(gate::always),
-        unhandled<AttachmentIdToLastModifiedRequest>(gate::always),
+        unhandled<AttachmentIdToLastModifiedRequest>(gate::always), // empty for a non-member
         unhandled<AttachmentFileInfoRequest>(gate::always),
         unhandled<AttachmentChecksumCalculationProgressBroadcast>(gate::always),
 
@@ -83,7 +83,7 @@ HandlerRows rowsAwaitingHandlers()
         unhandled<UserIntercomSummariesRequest>(gate::always),
         unhandled<SetUserIntercomSummaryRequest>(gate::always),
         unhandled<SetVoIPDeviceTokenRequest>(gate::always),
-        unhandled<EndCallRequest>(gate::always),
+        unhandled<EndCallRequest>(gate::always), // passed on only from a member
         unhandled<CameraSnapshotBroadcast>(gate::always),
         unhandled<TransmitVideoFrameRequest>(gate::always),
         unhandled<TransmitSvcVideoFrameRequest>(gate::always),
@@ -91,8 +91,8 @@ HandlerRows rowsAwaitingHandlers()
         unhandled<KeyFrameForScreenSharingRequiredRequest>(gate::always),
         unhandled<NotifyScreenSharingFinishedCommand>(gate::always),
         unhandled<SetRemoteControlEnabledRequest>(gate::always),
-        unhandled<RemoteUserInputEvent>(gate::always),
-        unhandled<TypingStateBroadcast>(gate::typing),
+        unhandled<RemoteUserInputEvent>(gate::always), // passed on only in the sender's own name
+        unhandled<TypingStateBroadcast>(gate::typing), // passed on only in the sender's own name
         unhandled<SendNudgeRequest>(gate::nudge),
         unhandled<StartCallRequest>(gate::call),
         unhandled<AcceptCallRequest>(gate::call),
