@@ -18,4 +18,6 @@ struct UserToImport : ListRecord<UserToImport>
 
     FIELDS(m_userName, m_password, m_userStatus, m_isAdmin, m_properties, m_regularInRooms,
            m_moderatorInRooms)
+
+    QString toString() const;
 };

@@ -13,7 +13,8 @@ struct FieldOptions
     qint64 initial = 0;                         // the value of a number in a null object
     bool (*readIf)(qint64 itemCount) = nullptr; // it is read only from lists of such a length;
     qint64 otherwise = 0;                       // after any other, a number has this value
-    bool isOptional = false;                    // missing or mistyped, it keeps its initial value
+    bool isOptional = false;                    // missing or mistyped, it is initial, or a record of no bytes
+    bool mustNotBeNull = false;                 // a null record counts as unreadable
     bool hasEmptyItemBefore = false;            // an always empty ByteArray stands in front of it
     bool hasEmptyItemAfter = false;             // the same behind it, where nobody reads it
 

@@ -101,14 +101,17 @@ void WireItem<RoomChecksums>::write(ArgList& args, const RoomChecksums& checksum
 
 RoomChecksums WireItem<RoomChecksums>::read(ArgReader& reader)
 {
-    ArgReader items(reader.nextByteArrayView());
+    const QByteArray bytes = reader.nextByteArray();
+    ArgReader items(bytes);
     RoomChecksums checksums;
     while (items.hasNext() && items.afford(MapEntrySize)) {
         const qint64 roomId = items.nextInt64();
         checksums.insert(roomId, items.nextByteArray());
     }
-    if (items.hasError())
+    if (items.hasError()) {
+        list_record_impl::logList("RoomChecksums", bytes, holdsSecret<RoomChecksums>);
         reader.fail(items.errorText());
+    }
     return checksums;
 }
 
@@ -219,4 +222,15 @@ void WireItem<PushNotificationTarget>::write(ArgList& args, const PushNotificati
 PushNotificationTarget WireItem<PushNotificationTarget>::read(ArgReader& reader)
 {
     return PushNotificationTarget(reader.nextInt32());
+}
+
+void WireItem<TarnelServerHealth>::write(ArgList& args, const TarnelServerHealth& health)
+{
+    args.appendByteArray(health.toByteArray());
+}
+
+TarnelServerHealth WireItem<TarnelServerHealth>::read(ArgReader& reader)
+{
+    TarnelServerHealth health;
+    return TarnelServerHealth::fromByteArray(reader.nextByteArray(), &health) ? health : TarnelServerHealth();
 }

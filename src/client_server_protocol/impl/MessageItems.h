@@ -4,6 +4,7 @@
 #include "client_server_protocol/MessageValues.h"
 #include "common/TimeRange.h"
 #include "model/health/PingStats.h"
+#include "model/health/TarnelServerHealth.h"
 #include "model/sessions/UserIntercomSummary.h"
 #include "model/settings/ServerPushNotificationOptions.h"
 #include "serialization/HostPortItem.h"
@@ -41,6 +42,9 @@ OWN_WIRE_ITEM(PingScores);
 // Enumerations that are not sent as an Int8 or Int16
 OWN_WIRE_ITEM(MessageFetchDirection);
 OWN_WIRE_ITEM(PushNotificationTarget);
+
+// What cannot be read gives the null sample, which its message then refuses in words of its own.
+OWN_WIRE_ITEM(TarnelServerHealth);
 
 // These differ from their bases in the log text only.
 template<> struct WireItem<ControllingUserIds> : WireItem<FlatSet<qint64>> {};

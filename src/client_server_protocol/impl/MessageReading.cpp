@@ -28,15 +28,27 @@ public:
         if (options.hasEmptyItemBefore)
             m_reader.nextByteArrayView();
         T received = WireItem<T>::read(m_reader);
+        if constexpr (Nullable<T>) {
+            if (options.mustNotBeNull && received.m_isNull)
+                m_reader.fail(UnreadableRecordText);
+        }
         if (!m_reader.hasError())
             value = std::move(received);
         else if (options.isOptional)
-            m_reader.forgive();
+            doWithout(value);
         if (options.hasEmptyItemAfter)
             m_reader.skip();
     }
 
 private:
+    template<class T>
+    void doWithout([[maybe_unused]] T& value)
+    {
+        m_reader.forgive();
+        if constexpr (requires { value = T::fromByteArray(QByteArray()); })
+            value = T::fromByteArray(QByteArray());
+    }
+
     ArgReader& m_reader;
     const qint64 m_itemCount;
     bool m_hasSeenSecret = false;

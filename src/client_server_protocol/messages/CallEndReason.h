@@ -80,6 +80,9 @@ public:
     };
 
     CallEndReason(Value value = Unknown) : EnumValue(value) {}
+
+    // In the display language. A reason without a text gives its name.
+    QString displayText() const { return displayName(); }
 };
 
 } // namespace client_server_protocol

@@ -36,6 +36,9 @@ public:
     };
 
     LoginResponseStatus(Value value = UnknownError) : EnumValue(value) {}
+
+    // What a client tells its user, in English only.
+    QString explanationText() const;
 };
 
 namespace client_server_protocol {
@@ -87,7 +90,16 @@ class HandshakeResponse : public Response
 
 // Binds a new connection to the session of an earlier login.
 REQUEST(InitConnectionRequest, (Secret<QByteArray>, userSessionId));
-BARE_RESPONSE(InitConnectionResponse, (InitConnectionStatus, status));
+
+class InitConnectionResponse : public BareResponse
+{
+    BARE_RESPONSE_FIELDS(InitConnectionResponse, (InitConnectionStatus, status))
+
+public:
+    using Status = InitConnectionStatus;
+    static Status castToStatus(qint8 number) { return Status::fromInt(number); }
+    static QString statusName(Status status) { return status.name(); }
+};
 
 REQUEST(LoginRequest, (QString, userName), (Secret<QString>, password, .isHidden = true),
         (ClientType, clientType, .readIf = atLeast<5>), (QString, clientDeviceToken, .readIf = atLeast<5>),

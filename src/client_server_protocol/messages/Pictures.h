@@ -24,13 +24,30 @@ public:
     PictureStatus(Value value = StatusNotModified) : EnumValue(value) {}
 };
 
+// What the answers for the picture of a user and of a room have in common.
+class PictureResponse : public BareResponse
+{
+public:
+    using Status = PictureStatus;
+    static Status castToStatus(qint8 number) { return Status::fromInt(number); }
+    static QString displayName(Status status) { return status.name(); }
+
+protected:
+    using BareResponse::BareResponse;
+};
+
 REQUEST(UserPicturesChecksumRequest);
 BARE_RESPONSE(UserPicturesChecksumResponse, (QByteArray, byMutualRoomsUserPicturesChecksum),
               (QByteArray, allUserPicturesChecksum, .readIf = atLeast<3>));
 
 REQUEST(UserPictureRequest, (qint64, userId), (qint64, userPictureLastModifiedUtcMillis));
-BARE_RESPONSE(UserPictureResponse, (PictureStatus, status, .label = "displayName(m_status)"),
-              (qint64, userId), (UserPicture, userPicture));
+
+class UserPictureResponse : public PictureResponse
+{
+    ANY_RESPONSE_FIELDS(UserPictureResponse, PictureResponse,
+                        (PictureStatus, status, .label = "displayName(m_status)"), (qint64, userId),
+                        (UserPicture, userPicture))
+};
 
 REQUEST(SetUserPictureRequest, (qint64, userId), (QByteArray, userPictureData, .sizeAs = "size()"),
         (UserPictureProperties, userPictureProperties));
@@ -46,8 +63,12 @@ BARE_RESPONSE(RoomPicturesChecksumResponse, (QByteArray, roomPicturesChecksum));
 REQUEST(RoomPictureRequest, (qint64, roomId, .initial = -1, .label = "roomId()"),
         (qint64, roomPictureLastModifiedUtcMillis, .initial = -1,
          .label = "roomPictureLastModifiedUtcMillis()"));
-BARE_RESPONSE(RoomPictureResponse, (PictureStatus, status, .label = "m_status"),
-              (qint64, roomId, .initial = -1), (RoomPicture, roomPicture));
+
+class RoomPictureResponse : public PictureResponse
+{
+    ANY_RESPONSE_FIELDS(RoomPictureResponse, PictureResponse, (PictureStatus, status, .label = "m_status"),
+                        (qint64, roomId, .initial = -1), (RoomPicture, roomPicture))
+};
 
 REQUEST(SetRoomPictureRequest, (qint64, roomId, .initial = -1, .label = "roomId()"),
         (QByteArray, roomPictureData, .label = "roomPictureData().size()", .sizeAs = "size()"),

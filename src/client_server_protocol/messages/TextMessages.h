@@ -57,16 +57,8 @@ REQUEST(SetIssueAssigneesRequest, (qint64, textMessageId, .initial = -1),
         (FlatSet<qint64>, issueAssigneesUserIds));
 RESPONSE(SetIssueAssigneesResponse);
 
-class SetMeetingDateTimeDurationRequest : public Request
-{
-    REQUEST_FIELDS(SetMeetingDateTimeDurationRequest, (qint64, textMessageId, .initial = -1),
-                   (DateTimeDuration, meetingDateTimeDuration))
-
-    QString finishReading() override
-    {
-        return m_meetingDateTimeDuration.m_isNull ? "Wrong args: a meeting needs a time" : QString();
-    }
-};
+REQUEST(SetMeetingDateTimeDurationRequest, (qint64, textMessageId, .initial = -1),
+        (DateTimeDuration, meetingDateTimeDuration, .mustNotBeNull = true));
 RESPONSE(SetMeetingDateTimeDurationResponse);
 
 } // namespace client_server_protocol
