@@ -13,6 +13,8 @@
 #include <QDateTime>
 #include <QTemporaryDir>
 
+#include <malloc.h>
+
 namespace {
 
 constexpr qint64 CommonRoomId = 1;
@@ -48,6 +50,12 @@ void copyContents(const UsersToRoomsChart& chart)
     keep(chart.m_userIdToLastModifiedPairs.toByteArray());
     keep(chart.m_roomIdToLastModifiedPairs.toByteArray());
     keep(QList<UserToRoomRelation>(relations.begin(), relations.end()));
+}
+
+double heapMegabytes()
+{
+    const struct mallinfo2 heap = mallinfo2();
+    return double(heap.uordblks + heap.hblkhd) / (1 << 20);
 }
 
 } // namespace
@@ -93,4 +101,20 @@ FIGURE(engine, usersToRoomsChart)
            timeBoth(askAgain, [&] { keep(UsersToRoomsChart(chart)); }));
     report("is the client's copy current? / hashing the chart",
            timeBoth([&] { keep(charts->isKnownToBeCurrent(1, checksum)); }, [&] { keep(chart.checksum()); }));
+}
+
+FIGURE(engine, memoryOfKeptCharts)
+{
+    constexpr qint64 AskerCount = 1'000;
+    const Organisation organisation(10'000);
+    UsersToRoomsCharts* charts = organisation.engine.usersToRoomsCharts();
+    charts->chartOf(1); // fills the caches of the storage
+
+    const double start = heapMegabytes();
+    charts->chartOf(2);
+    const double ofOneChart = heapMegabytes() - start;
+    for (qint64 userId = 3; userId <= AskerCount; ++userId)
+        charts->chartOf(userId);
+    report("kept after 1,000 of 10,000 users asked / a chart for each", heapMegabytes() - start,
+           ofOneChart * AskerCount, "MB", atMost(0.1));
 }

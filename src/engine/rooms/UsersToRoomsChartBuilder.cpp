@@ -7,6 +7,27 @@
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/users/UserEngine.h"
 
+namespace {
+
+EntityIdToLastModifiedMap lastModifiedTimes(const UserSet& users, const FlatSet<qint64>& userIds)
+{
+    QList<IdAndTime> times;
+    times.reserve(userIds.size());
+    auto user = users.begin();
+    for (const qint64 userId : userIds) {
+        // With a room that has everybody in it, the next user is nearly always the wanted one.
+        if (user == users.end() || user->m_userId != userId)
+            user = users.lowerBound(userId);
+        if (user != users.end() && user->m_userId == userId) {
+            times.append({userId, user->m_lastModifiedUtcMillis});
+            ++user;
+        }
+    }
+    return EntityIdToLastModifiedMap(std::move(times));
+}
+
+} // namespace
+
 UsersToRoomsChartBuilder::UsersToRoomsChartBuilder(qint64 targetUserId, const Engine* engine)
     : m_targetUserId(targetUserId),
       m_engine(engine)
@@ -38,14 +59,7 @@ EntityIdToLastModifiedMap UsersToRoomsChartBuilder::visibleUsers(const FlatSet<q
 
     const FlatSet<qint64> userIds =
         target->m_isAdmin ? allUsers.userIds() : relations.userIds().unite(targetAndAuthorIds(roomIds));
-
-    EntityIdToLastModifiedMap users;
-    users.reserve(userIds.size());
-    for (const qint64 userId : userIds) {
-        if (const User* user = allUsers.lookUp(userId))
-            users.insert(userId, user->m_lastModifiedUtcMillis);
-    }
-    return users;
+    return lastModifiedTimes(allUsers, userIds);
 }
 
 FlatSet<qint64> UsersToRoomsChartBuilder::targetAndAuthorIds(const FlatSet<qint64>& roomIds) const
