@@ -7,12 +7,18 @@
 #include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
+#include "model/sync/SummaryChecksum.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/AnswerBudget.h"
 #include "network_message_processor/handlers/Families.h"
 
 namespace handlers {
 namespace {
+
+// The cache keeps the digest of every page. For a large room in shorter pages than usual that is too much
+// memory, and too much hashing for the main thread.
+constexpr int UsualPageSize = 10;
+constexpr qsizetype LargeRoomSize = 10'000;
 
 // A client takes for deleted what an answer covers and does not name. So these two never just leave out.
 
@@ -42,15 +48,30 @@ EntityIdToLastModifiedMap visibleMessagesIn(qint64 roomId, const RequestContext&
     return context.engine()->textMessageEngine()->textMessageIdToLastModifiedMap(roomId);
 }
 
-TextMessageSummaryChecksumsResponse summaryChecksums(const TextMessageSummaryChecksumsRequest& request,
-                                                     const RequestContext& context)
+void summaryChecksums(const TextMessageSummaryChecksumsRequest& request, const RequestContext& context,
+                      Reply<TextMessageSummaryChecksumsResponse> reply)
 {
     const TextMessageEngine* messages = context.engine()->textMessageEngine();
+    const int pageSize = request.textMessagesPerPage();
     RoomChecksums checksums;
+    QMap<qint64, EntityIdToLastModifiedMap> forPool;
     for (const qint64 roomId :
-         context.engine()->userToRoomRelationEngine()->roomIdsByUserId(context.userId()))
-        checksums.insert(roomId, messages->textMessageSummaryChecksum(roomId, request.textMessagesPerPage()));
-    return TextMessageSummaryChecksumsResponse(request.requestId(), checksums);
+         context.engine()->userToRoomRelationEngine()->roomIdsByUserId(context.userId())) {
+        if (pageSize < UsualPageSize
+            && messages->textMessageIdToLastModifiedMap(roomId).size() > LargeRoomSize)
+            forPool.insert(roomId, messages->textMessageIdToLastModifiedMap(roomId));
+        else
+            checksums.insert(roomId, messages->textMessageSummaryChecksum(roomId, pageSize));
+    }
+    if (forPool.isEmpty())
+        return reply.send(TextMessageSummaryChecksumsResponse(request.requestId(), checksums));
+
+    reply.sendFromPool([requestId = request.requestId(), pageSize, checksums, forPool] {
+        RoomChecksums all = checksums;
+        for (const auto& [roomId, map] : forPool.asKeyValueRange())
+            all.insert(roomId, SummaryChecksum(pageSize).calculate(map));
+        return TextMessageSummaryChecksumsResponse(requestId, all);
+    });
 }
 
 void pages(const TextMessagePagesRequest& request, const RequestContext& context,
