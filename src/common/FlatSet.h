@@ -93,7 +93,12 @@ public:
     // The first value that is not less than the given one.
     const_iterator lowerBound(const T& value) const { return std::lower_bound(begin(), end(), value); }
 
-    bool operator==(const FlatSet& other) const { return m_values == other.m_values; }
+    // QList's own comparison hands memcmp a null pointer when an emptied list meets one that was never
+    // filled.
+    bool operator==(const FlatSet& other) const
+    {
+        return std::equal(begin(), end(), other.begin(), other.end());
+    }
 
 private:
     QList<T> m_values;
