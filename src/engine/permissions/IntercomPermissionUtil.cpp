@@ -8,8 +8,11 @@ IntercomPermissionUtil::removeNonGrantedIntercomSummary(const Engine* engine,
 {
     const Asker asker(summary.m_userId, engine);
     const auto keepGranted = [&asker](FlatSet<qint64>& roomIds, Permission (*rule)(const Asker&, qint64)) {
-        QList<qint64> kept = roomIds.toList();
-        kept.removeIf([&](qint64 roomId) { return rule(asker, roomId).isDenied(); });
+        FlatSet<qint64> kept;
+        for (const qint64 roomId : roomIds) {
+            if (rule(asker, roomId).isGranted())
+                kept.insert(roomId);
+        }
         roomIds = kept;
     };
 
