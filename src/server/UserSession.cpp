@@ -68,8 +68,10 @@ void UserSession::end()
 
 void UserSession::endAfter(int delayMs)
 {
-    if (!std::exchange(m_isEnding, true))
-        QTimer::singleShot(delayMs, this, &UserSession::end);
+    if (std::exchange(m_isEnding, true))
+        return;
+    QTimer::singleShot(delayMs, this, &UserSession::end);
+    emit m_pool->userSessionEndScheduled(this);
 }
 
 bool UserSession::isMobileWithDeviceToken() const
@@ -83,7 +85,7 @@ void UserSession::change(Field& field, const Value& value, void (UserSessionPool
     if (field == value)
         return;
     field = value;
-    emit(m_pool->*signal)(this);
+    (m_pool->*signal)(this);
 }
 
 void UserSession::setClientDeviceToken(const QString& token)

@@ -40,6 +40,9 @@ public:
 signals:
     void userSessionCreated(UserSession* session);
 
+    // By endAfter.
+    void userSessionEndScheduled(UserSession* session);
+
     // What is about to go can still be found. Both come from a destructor: a receiver must not throw.
     void userSessionIsAboutToBeDestroyed(UserSession* session);
     void lastConnectionForUserSessionIsAboutToBeDestroyed(UserSession* session);

@@ -1,4 +1,5 @@
 // The real program, as an administrator starts it and as clients find it.
+#include "client_server_protocol/messages/Rooms.h"
 #include "common/files/FileUtil.h"
 #include "support/Program.h"
 #include "support/Test.h"
@@ -132,6 +133,22 @@ TEST_F(RunningServer, remembersAPhoneAfterBeingKilled)
     launch();
     EXPECT_EQ(TestClient(port()).ask<InitConnectionRequest>(userSessionId).status(),
               InitConnectionStatus::StatusIsLoggedIn);
+}
+
+TEST_F(RunningServer, forgetsWhatTheDatabaseHasRolledBack)
+{
+    data.open()->commit();
+    data.query("CREATE TRIGGER FAIL BEFORE INSERT ON USER_TO_ROOM_RELATION BEGIN SELECT RAISE(ROLLBACK, "
+               "'broken'); END");
+    launch(command("--create-admin", "root", "secret"));
+    TestClient client(port());
+    client.ask<LoginRequest>("root", "secret", ClientType::Windows, "", false);
+
+    // The room is written before its first member is.
+    client.send(CreatePublicRoomRequest(Request::nextRequestId(), "Lobby"));
+    ASSERT_TRUE(waitUntil([&] { return program->errorOutput().contains("DataLayerException"); })) << log();
+    EXPECT_THAT(client.ask<RenamePublicRoomRequest>(1, "Hall").toString().toStdString(),
+                HasSubstr("Room not found"));
 }
 
 TEST_F(RunningServer, closesHttpConnections)

@@ -13,7 +13,8 @@ namespace {
 
 bool isSessionPreservable(const UserSession* session)
 {
-    return session->clientType() == ClientType::Web || session->isMobileWithDeviceToken();
+    return !session->isEnding()
+           && (session->clientType() == ClientType::Web || session->isMobileWithDeviceToken());
 }
 
 UserSessionSnapshot toUserSessionSnapshot(UserSession* session)
@@ -39,6 +40,10 @@ UserSessionPreserver::UserSessionPreserver(TarnelServer* server)
     connect(sessions, &UserSessionPool::userSessionIsAboutToBeDestroyed, this,
             &UserSessionPreserver::onUserSessionIsAboutToBeDestroyed);
 
+    // At once, with the change of the account that dooms the session: a restart must not reprieve it.
+    connect(sessions, &UserSessionPool::userSessionEndScheduled, this,
+            &UserSessionPreserver::forgetUserSession);
+
     connect(&m_saveTimer, &GreenTimer::timeout, this, &UserSessionPreserver::preserveAllPreservableSessions);
     m_saveTimer.start(server->config().m_delays.sessionSaveMs);
 
@@ -52,15 +57,17 @@ void UserSessionPreserver::preserveUserSessionIfPreservable(UserSession* session
         m_snapshots->setUserSessionSnapshot(toUserSessionSnapshot(session));
 }
 
+void UserSessionPreserver::forgetUserSession(const UserSession* session)
+{
+    // Not asked whether it is preservable: a phone may have been, until it gave up its token.
+    if (session->clientType() == ClientType::Web || session->clientType().isMobile())
+        m_snapshots->deleteUserSessionSnapshotByUserSessionId(session->userSessionId());
+}
+
 // If this fails, the next periodic save makes up for it.
 void UserSessionPreserver::onUserSessionIsAboutToBeDestroyed(UserSession* session)
 {
-    // Not asked whether it is preservable: a phone may have been, until it gave up its token.
-    if (session->clientType() != ClientType::Web && !session->clientType().isMobile())
-        return;
-    catchDatabaseFailure(m_server->engine(), [&] {
-        m_snapshots->deleteUserSessionSnapshotByUserSessionId(session->userSessionId());
-    });
+    catchDatabaseFailure(m_server->engine(), [&] { forgetUserSession(session); });
 }
 
 void UserSessionPreserver::preserveAllPreservableSessions()

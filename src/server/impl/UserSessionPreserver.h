@@ -17,6 +17,7 @@ public:
 
 private:
     void preserveUserSessionIfPreservable(UserSession* session);
+    void forgetUserSession(const UserSession* session);
     void onUserSessionIsAboutToBeDestroyed(UserSession* session);
     void preserveAllPreservableSessions();
     void restoreUserSessionsFromSnapshots();
