@@ -87,6 +87,10 @@ FIGURE(storage_cache, profileChange)
         ++user.m_lastModifiedUtcMillis;
         storage.userDao()->insertOrReplaceUser(user);
     };
+    // The first change loads the users.
+    change(*withMessages);
+    change(*withoutMessages);
+
     // The tenth is for the noise between two measurements of the same work.
     report("profile change of a user with 1,000,000 messages, beside one with none",
            timeBoth([&] { change(*withMessages); }, [&] { change(*withoutMessages); }), atMost(1.1));
