@@ -1,6 +1,6 @@
 // What the server does with one type of message: the rule that admits it, and the function that handles it.
 // The type follows from the handler's first parameter, so a new request is one function and one row in the
-// list of its family (HandlerTable.h):
+// list of its family (handlers/Families.h):
 //
 //     DeleteRoomResponse deleteRoom(const DeleteRoomRequest& request, const RequestContext& context);
 //

@@ -6,12 +6,24 @@ using namespace handlers;
 
 const HandlerTable& HandlerTable::global()
 {
+    // clang-format off
     static const HandlerTable table{
-        unservedRows(),        rowsAwaitingHandlers(), connectionRows(),  loginRows(),
-        sessionRows(),         pushSettingRows(),      chartRows(),       roomRows(),
-        membershipRows(),      pictureRows(),          textMessageRows(), readMarkRows(),
-        synchronisationRows(), historyRows(),
+        connectionRows(),
+        loginRows(),
+        sessionRows(),
+        pushSettingRows(),
+        chartRows(),
+        roomRows(),
+        membershipRows(),
+        pictureRows(),
+        textMessageRows(),
+        readMarkRows(),
+        synchronisationRows(),
+        historyRows(),
+        unservedRows(),
+        rowsAwaitingHandlers(),
     };
+    // clang-format on
     return table;
 }
 
@@ -19,8 +31,7 @@ HandlerTable::HandlerTable(std::initializer_list<HandlerRows> families)
 {
     for (const HandlerRows& rows : families) {
         for (const HandlerRow& row : rows) {
-            const HandlerRow* earlier = find(row.m_type);
-            if (earlier && earlier->m_handler)
+            if (find(row.m_type))
                 qFatal("The handler table has two rows for %s", qPrintable(row.m_type.name()));
             m_rowByCode.insert(row.m_type.value(), row);
         }

@@ -11,8 +11,7 @@ class HandlerTable
 public:
     static const HandlerTable& global();
 
-    // A row without a handler gives way to a later one of its type. Any other second row is fatal: one of the
-    // two rules would never be asked.
+    // Two rows for one type are fatal: one of the two rules would never be asked.
     explicit HandlerTable(std::initializer_list<HandlerRows> families);
 
     // Nullptr if there is none.

@@ -96,6 +96,7 @@ void NetworkMessageProcessor::processNetworkMessage(const NetworkMessage& messag
     if (permission.isDenied())
         return reply.send(refusalOf(message, permission.displayText()));
 
+    // Only a rule grants, so there is a row.
     const RequestContext context(m_server, connection, session->userId(), session->userSessionId());
     handle(*row, message, context, std::move(reply));
 }

@@ -16,7 +16,7 @@ QString Attachment::toString() const
         .append(LOG_PAIR(m_attachmentState.name()))
         .append(LOG_PAIR(m_fileName))
         .append(LOG_PAIR(m_fileSize))
-        .append(LOG_PAIR(QString(m_fileChecksum.toHex())))
+        .append("QString(m_fileChecksum.toHex())", m_fileChecksum)
         .append(LOG_PAIR(m_properties))
         .append(LOG_PAIR(m_createdUtcMillis))
         .append(LOG_PAIR(m_lastModifiedUtcMillis))

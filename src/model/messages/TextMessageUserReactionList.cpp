@@ -1,5 +1,7 @@
 #include "model/messages/TextMessageUserReactionList.h"
 
+#include "common/LogText.h"
+
 #include <QDebug>
 
 #include <algorithm>
@@ -25,9 +27,9 @@ QString TextMessageUserReaction::toString() const
 {
     if (isNull())
         return "TextMessageReaction[Null]";
-    QString codePoints;
-    for (const uint codePoint : m_emoticonUnicodeText.toUcs4())
-        codePoints += QString::asprintf("U%08x", codePoint);
+    const QList<uint> numbers = m_emoticonUnicodeText.left(MaxLoggedValueLength).toUcs4();
+    const QString codePoints = logTextOfEach(
+        numbers.begin(), numbers.end(), [](uint number) { return QString::asprintf("U%08x", number); }, "");
     return QString(R"(TextMessageReaction[emoticonUnicodeText="%1", userId=%2, m_reactionTimestampUtc=%3])")
         .arg(codePoints)
         .arg(m_userId)
@@ -71,10 +73,8 @@ TextMessageUserReaction TextMessageUserReactionList::takeReactionAt(qint64 index
 
 QString TextMessageUserReactionList::toString() const
 {
-    QStringList texts;
-    for (const Reaction& reaction : m_reactions)
-        texts.append(reaction.toString());
-    return "TextMessageUserReactionList[" + (isEmpty() ? "empty" : texts.join(',')) + "]";
+    const QString texts = logTextOfEach(begin(), end(), std::mem_fn(&Reaction::toString), ",");
+    return "TextMessageUserReactionList[" + (isEmpty() ? "empty" : texts) + "]";
 }
 
 QDebug operator<<(QDebug debug, const TextMessageUserReaction& reaction)

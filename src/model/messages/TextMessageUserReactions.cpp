@@ -1,5 +1,6 @@
 #include "model/messages/TextMessageUserReactions.h"
 
+#include "common/LogText.h"
 #include "common/ReadBudget.h"
 #include "serialization/ArgReader.h"
 
@@ -123,10 +124,8 @@ TextMessageUserReactions TextMessageUserReactions::fromByteArray(QByteArrayView 
 
 QString TextMessageUserReactions::toString() const
 {
-    QStringList texts;
-    for (const Group& group : m_groups)
-        texts.append(group.toString());
-    return "TextMessageUserReactions[" + (isEmpty() ? "empty" : texts.join(',')) + "]";
+    const QString texts = logTextOfEach(m_groups.begin(), m_groups.end(), std::mem_fn(&Group::toString), ",");
+    return "TextMessageUserReactions[" + (isEmpty() ? "empty" : texts) + "]";
 }
 
 qint64 TextMessageUserReactions::indexOfGroupWithText(const QString& emoticonUnicodeText) const

@@ -1,5 +1,5 @@
-// The types whose handlers are not written yet. The gate guards them all the same. A row here gives way to
-// the row of the same type in a family, and should be deleted once there is one.
+// The types whose handlers are not written yet. The gate guards them all the same. A row moves from here
+// to its family when it gets a handler.
 #include "client_server_protocol/messages/All.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"

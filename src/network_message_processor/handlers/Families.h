@@ -1,4 +1,5 @@
 // The rows of each family of messages. A family's source file holds its handlers and ends with its rows.
+// A new family gets a line here and one in HandlerTable.cpp.
 #pragma once
 
 #include "network_message_processor/HandlerRow.h"
