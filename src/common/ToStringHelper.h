@@ -4,8 +4,9 @@
 //     return ToStringHelper::forMethod(Q_FUNC_INFO)
 //         .append(LOG_PAIR(m_isNull))
 //         .append(LOG_PAIR(m_data.size()))
-//         .toString();                             // "QString Picture[m_data.size()=3]", "QString
-//         Picture[Null]"
+//         .toString();
+//
+// That gives "QString Picture[m_data.size()=3]", or "QString Picture[Null]".
 #pragma once
 
 #include "common/LogText.h"

@@ -1,43 +1,16 @@
 #include "tasks/FileHashCalculatorTask.h"
 
+#include "common/Sha1.h"
+
 #include <QElapsedTimer>
 #include <QFile>
 
-#include <openssl/evp.h>
-#include <openssl/sha.h>
-
 #include <algorithm>
-#include <memory>
-#include <stdexcept>
+#include <exception>
 
 namespace {
 
 constexpr qint64 PieceSize = 10 * 1024 * 1024;
-
-// OpenSSL's rather than Qt's, since it uses the processor's hash instructions and an upload waits for it.
-class Sha1
-{
-public:
-    Sha1() { require(m_context && EVP_DigestInit(m_context.get(), EVP_sha1())); }
-
-    void add(QByteArrayView bytes) { require(EVP_DigestUpdate(m_context.get(), bytes.data(), bytes.size())); }
-
-    QByteArray result()
-    {
-        QByteArray digest(SHA_DIGEST_LENGTH, '\0');
-        require(EVP_DigestFinal(m_context.get(), reinterpret_cast<uchar*>(digest.data()), nullptr));
-        return digest;
-    }
-
-private:
-    static void require(bool isDone)
-    {
-        if (!isDone)
-            throw std::runtime_error("SHA-1 failed");
-    }
-
-    const std::unique_ptr<EVP_MD_CTX, void (*)(EVP_MD_CTX*)> m_context{EVP_MD_CTX_new(), EVP_MD_CTX_free};
-};
 
 } // namespace
 
@@ -66,7 +39,7 @@ void FileHashCalculatorTask::hashFile()
     if (!file.open(QIODevice::ReadOnly))
         return fail("open", file.errorString());
 
-    Sha1 hash;
+    Sha1::Hasher hash;
     const qint64 size = file.size();
     QByteArray piece(std::min(size, PieceSize), Qt::Uninitialized);
     while (file.pos() < size) {
@@ -82,7 +55,7 @@ void FileHashCalculatorTask::hashFile()
             emit progress(file.pos(), size);
         }
     }
-    emit finished(hash.result(), QString());
+    emit finished(hash.finish(), QString());
 }
 
 void FileHashCalculatorTask::fail(const QString& verb, const QString& reason)
