@@ -70,7 +70,7 @@ void ApplicationLogger::setConfig(const ApplicationLoggerConfig& config)
 void ApplicationLogger::handle(const LogEvent& event)
 {
     // Rendered before locking, so that threads wait for each other's writing only.
-    const QByteArray line = event.toUtf8PlainText().append("\r\n");
+    const QByteArray line = event.toUtf8PlainText("\r\n");
 
     const QMutexLocker lock(&m_mutex);
     if (event.m_severity.value() > m_config.m_logSeverity.value())
@@ -89,7 +89,7 @@ void ApplicationLogger::handle(const LogEvent& event)
 QString ApplicationLogger::logTail(int byteCount) const
 {
     const QMutexLocker lock(&m_mutex);
-    return QString::fromUtf8(m_tail.join().mid(0, byteCount));
+    return QString::fromUtf8(m_tail.bytes().mid(0, byteCount));
 }
 
 QDir ApplicationLogger::logDir() const

@@ -3,26 +3,29 @@
 #include <QDateTime>
 #include <QStringBuilder>
 
+#include <string>
+#include <string_view>
+
 using namespace Qt::StringLiterals;
 
 namespace {
 
 struct SeverityLook
 {
-    QStringView label;
-    QStringView htmlStyle;
+    QByteArrayView label;
+    QByteArrayView htmlStyle;
 };
 
 // clang-format off
 constexpr SeverityLook severityLooks[] = { // by value
-    {u"FATAL",    u"color: yellow; background-color: red"},
-    {u"CRITICAL", u"color: yellow; background-color: red"},
-    {u"WARNING",  u"color: red; background-color: yellow;"},
-    {u"INFO",     u"color: blue;"},
-    {u"DEBUG",    u"color: green;"},
+    {"FATAL",    "color: yellow; background-color: red"},
+    {"CRITICAL", "color: yellow; background-color: red"},
+    {"WARNING",  "color: red; background-color: yellow;"},
+    {"INFO",     "color: blue;"},
+    {"DEBUG",    "color: green;"},
 };
 // clang-format on
-constexpr SeverityLook unnamedSeverityLook = {u"UNKNOWN", u"color: red;"};
+constexpr SeverityLook unnamedSeverityLook = {"UNKNOWN", "color: red;"};
 
 const SeverityLook& lookOf(LogSeverity severity)
 {
@@ -57,42 +60,43 @@ QString unescaped(QString text)
         .replace("\\\""_L1, "\""_L1);
 }
 
-// "hh:mm:ss:zzz". Asking for the local time costs more than all the rest of a line, so each thread does it
-// once a second.
-QString localClockText(qint64 utcMillis)
+// "hh:mm:ss:zzz", valid until this thread asks again. Asking for the local time costs more than all the rest
+// of a line, so each thread does it once a second.
+QByteArrayView localClockText(qint64 utcMillis)
 {
     struct Clock
     {
         qint64 second = -1;
-        char16_t text[13] = {};
+        char text[13] = {};
     };
     thread_local Clock clock;
 
     if (const qint64 second = utcMillis / 1000; second != clock.second) {
-        const QString text = QDateTime::fromSecsSinceEpoch(second).time().toString(u"hh:mm:ss:");
-        std::copy_n(text.utf16(), text.size(), clock.text);
+        const QByteArray text =
+            QDateTime::fromSecsSinceEpoch(second).time().toString(u"hh:mm:ss:").toLatin1();
+        std::copy(text.begin(), text.end(), clock.text);
         clock.second = second;
     }
     const int millis = int(utcMillis % 1000);
-    clock.text[9] = u'0' + millis / 100;
-    clock.text[10] = u'0' + millis / 10 % 10;
-    clock.text[11] = u'0' + millis % 10;
-    return QString::fromUtf16(clock.text);
+    clock.text[9] = '0' + millis / 100;
+    clock.text[10] = '0' + millis / 10 % 10;
+    clock.text[11] = '0' + millis % 10;
+    return clock.text;
 }
 
-QStringView shortNameOf(QStringView signature)
+QByteArrayView shortNameOf(const QByteArray& signature)
 {
-    if (const qsizetype parenthesis = signature.lastIndexOf(u'('); parenthesis >= 0)
-        signature.truncate(parenthesis);
-    if (signature.startsWith(u"void "))
-        signature = signature.sliced(5);
+    std::string_view name(signature.constData(), signature.size());
+    name = name.substr(0, name.rfind('('));
+    if (name.starts_with("void "))
+        name.remove_prefix(5);
 
     int separatorCount = 0;
-    for (qsizetype end = signature.size(); end >= 2; --end) {
-        if (signature[end - 1] == u':' && signature[end - 2] == u':' && ++separatorCount == 2)
-            return signature.sliced(end);
+    for (size_t end = name.size(); end >= 2; --end) {
+        if (name[end - 1] == ':' && name[end - 2] == ':' && ++separatorCount == 2)
+            return name.substr(end);
     }
-    return signature;
+    return name;
 }
 
 QString htmlBodyOf(const QString& text)
@@ -112,9 +116,9 @@ QString htmlBodyOf(const QString& text)
 LogEvent LogEvent::fromMessage(QtMsgType type, const QMessageLogContext& context, const QString& text)
 {
     return {.m_severity = severityOf(type),
-            .m_category = QString::fromUtf8(context.category),
-            .m_file = QString::fromUtf8(context.file),
-            .m_function = QString::fromUtf8(context.function),
+            .m_category = context.category,
+            .m_file = context.file,
+            .m_function = context.function,
             .m_line = context.line,
             .m_version = context.version,
             .m_text = unescaped(text),
@@ -123,22 +127,23 @@ LogEvent LogEvent::fromMessage(QtMsgType type, const QMessageLogContext& context
 
 QString LogEvent::shortFunctionName() const
 {
-    return shortNameOf(m_function).toString();
+    return QString::fromUtf8(shortNameOf(m_function));
 }
 
-QByteArray LogEvent::toUtf8PlainText() const
+QByteArray LogEvent::toUtf8PlainText(QByteArrayView lineEnd) const
 {
-    QString line = localClockText(m_timeInUtcMillis) % u' ' % lookOf(m_severity).label % u' '
-                   % shortNameOf(m_function) % u':' % QString::number(m_line) % u" - " % m_text;
-    if (line.contains(u'['))
-        line.remove("[pre]"_L1).remove("[/pre]"_L1);
-    return line.toUtf8();
+    QByteArray line = localClockText(m_timeInUtcMillis) % ' ' % lookOf(m_severity).label % ' '
+                      % shortNameOf(m_function) % ':' % QByteArrayView(std::to_string(m_line)) % " - "
+                      % m_text.toUtf8() % lineEnd;
+    if (line.contains('['))
+        line.replace("[pre]", "").replace("[/pre]", "");
+    return line;
 }
 
 QString LogEvent::toHtml() const
 {
     const SeverityLook& look = lookOf(m_severity);
     return uR"(<font style="color: #204080;">%1</font> <span style="%2">&#160;%3&#160;</span>  <b>%4:%5</b> - %6)"_s
-        .arg(localClockText(m_timeInUtcMillis), look.htmlStyle, look.label, shortNameOf(m_function),
-             QString::number(m_line), htmlBodyOf(m_text));
+        .arg(QLatin1String(localClockText(m_timeInUtcMillis)), QLatin1String(look.htmlStyle),
+             QLatin1String(look.label), shortFunctionName(), QString::number(m_line), htmlBodyOf(m_text));
 }

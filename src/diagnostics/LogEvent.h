@@ -8,9 +8,9 @@
 struct LogEvent
 {
     LogSeverity m_severity;
-    QString m_category;
-    QString m_file;
-    QString m_function; // the whole signature
+    QByteArray m_category;
+    QByteArray m_file;
+    QByteArray m_function; // the whole signature
     int m_line = 0;
     int m_version = 0; // of Qt's message context
     QString m_text;
@@ -23,8 +23,7 @@ struct LogEvent
     // "Class::method" of "void space::Class::method(int)".
     QString shortFunctionName() const;
 
-    // Both show the local time and have no line end. What a text puts between "[pre]" and "[/pre]" is
-    // preformatted in HTML.
-    QByteArray toUtf8PlainText() const;
+    // Both show the local time. What a text puts between "[pre]" and "[/pre]" is preformatted in HTML.
+    QByteArray toUtf8PlainText(QByteArrayView lineEnd = {}) const;
     QString toHtml() const;
 };

@@ -1,7 +1,9 @@
-// The newest log lines, as many whole ones as fit into a mebibyte.
+// The newest log lines, as many whole ones as fit into a mebibyte. They lie in one buffer: freeing a line
+// that was allocated ten thousand lines ago would cost a cache miss for every new one.
 #pragma once
 
-#include <QByteArrayList>
+#include <QByteArray>
+#include <QQueue>
 
 class LogTail
 {
@@ -10,15 +12,19 @@ public:
 
     void append(const QByteArray& line)
     {
-        m_lines.append(line);
-        m_size += line.size();
-        while (m_size > MaximumSize)
-            m_size -= m_lines.takeFirst().size();
+        if (line.size() > MaximumSize) {
+            *this = {};
+            return;
+        }
+        while (m_bytes.size() + line.size() > MaximumSize)
+            m_bytes.remove(0, m_lineSizes.dequeue());
+        m_bytes += line;
+        m_lineSizes.enqueue(line.size());
     }
 
-    QByteArray join() const { return m_lines.join(); }
+    const QByteArray& bytes() const { return m_bytes; }
 
 private:
-    QByteArrayList m_lines;
-    qsizetype m_size = 0;
+    QByteArray m_bytes;
+    QQueue<qsizetype> m_lineSizes;
 };
