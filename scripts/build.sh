@@ -28,11 +28,19 @@ install_missing_packages() {
     "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends "${missing[@]}"
 }
 
+# In a container /proc/meminfo tells of the whole machine, of which the container may use only a part.
+memory_in_bytes() {
+    {
+        awk '/^MemTotal:/ { print $2 "000" }' /proc/meminfo
+        cat /sys/fs/cgroup/memory.max /sys/fs/cgroup/memory/memory.limit_in_bytes 2>/dev/null || true
+    } | grep -x '[0-9]*' | sort -n | sed -n 1p
+}
+
 # One compiler a core, but no more than one for each gigabyte of memory.
 job_count() {
     local cores gigabytes
     cores=$(nproc)
-    gigabytes=$(awk '/^MemTotal:/ { print int($2 / 1000000) }' /proc/meminfo)
+    gigabytes=$(($(memory_in_bytes) / 1000000000))
     echo $((gigabytes < 1 ? 1 : gigabytes < cores ? gigabytes : cores))
 }
 
