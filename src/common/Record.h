@@ -61,8 +61,9 @@ struct Record
         if constexpr (Nullable<R>)
             text.append("m_isNull", self().m_isNull);
         QStringList names = QString(R::fieldNames).split(", ");
-        forEachField(self().fields(),
-                     [&]<class T>(const T& field) { text.append(names.takeFirst() + logSuffix<T>, field); });
+        forEachField(self().fields(), [&]<class T>(const T& field) {
+            text.append(names.takeFirst() + logSuffix<T>, logText(field));
+        });
         return text.toString();
     }
 

@@ -1,5 +1,6 @@
 #include "common/Record.h"
 
+#include "common/HostPort.h"
 #include "support/LogCapture.h"
 #include "support/Test.h"
 
@@ -54,6 +55,12 @@ TEST(Record, printsItsFieldsButOnlyTheLengthOfASecret)
               "QString Badge[m_level=65, m_mood.name()=Calm, m_pin.size()=4]");
     EXPECT_EQ(Badge().toString(), "QString Badge[Null]");
     static_assert(holdsSecret<QList<Badge>>);
+}
+
+TEST(Record, cutsALongTextShort)
+{
+    const QString shown(MaxLoggedValueLength, 'a');
+    EXPECT_EQ(HostPort(shown + 'b', 1).toString(), "QString HostPort[m_host=" + shown + "..., m_port=1]");
 }
 
 TEST(Record, comparesEveryFieldAndTheNullFlag)
