@@ -8,6 +8,7 @@
 #include "diagnostics/EventLoopFreezeLogger.h"
 #include "server/TarnelServerConfig.h"
 #include "storage/migration/V8ToV9DatabaseConvertor.h"
+#include "storage/sqlite/Schema.h"
 
 #include <QDebug>
 #include <QDir>
@@ -20,7 +21,6 @@ namespace {
 
 constexpr qint64 LogFileSizeInBytes = 100 * 1024 * 1024;
 constexpr int LogFileCount = 50;
-constexpr char DatabaseFileName[] = "tarnel_server_database_v9.db";
 
 void configureLogger(const QString& logDir)
 {
@@ -86,7 +86,7 @@ TarnelServerApp::~TarnelServerApp() = default;
 bool TarnelServerApp::start(const CommandLineArgs& args)
 {
     const QString storageDir = QDir::cleanPath(QFileInfo(args.m_storageDir).absoluteFilePath());
-    const QString databasePath = QDir(storageDir).filePath(DatabaseFileName);
+    const QString databasePath = QDir(storageDir).filePath(Schema::DatabaseFileName);
     if (!ensureStorageDir(storageDir) || !lockDatabase(databasePath))
         return false;
 

@@ -157,6 +157,43 @@ TEST_F(Migration, afterAKillTheNextStartConvertsAgain)
     EXPECT_TRUE(v9.isIntact());
 }
 
+TEST_F(Migration, theJournalOfADeletedV9FileIsNotPlayedIntoTheNewOne)
+{
+    const auto writeAndDie = [&] {
+        const std::unique_ptr<Storage> storage = v9.open();
+        const User user = addUser(storage.get(), "deleted");
+        storage->commit();
+        addMessage(storage.get(), user, addRoom(storage.get()), QString(8'000'000, 'x'));
+        std::raise(SIGKILL);
+    };
+    EXPECT_EXIT(writeAndDie(), testing::KilledBySignal(SIGKILL), "");
+    ASSERT_TRUE(dir.exists(V9Name + QString("-journal")) && dir.remove(V9Name));
+
+    ASSERT_TRUE(convert());
+    EXPECT_THAT(files(), ElementsAre(V8Name, V9Name));
+    EXPECT_THAT(v9.query("SELECT USER_NAME FROM USER ORDER BY USER_ID"), ElementsAre("ann", "bob"));
+    EXPECT_TRUE(v9.isIntact());
+}
+
+TEST_F(Migration, aV9FileThatAppearsMeanwhileIsKept)
+{
+    const TemporaryDatabase other;
+    addUser(other.open().get(), "newer");
+
+    static std::function<void()> finishFirst;
+    finishFirst = [&] { QFile::copy(other.path(), v9.path()); };
+    const QtMessageHandler previous =
+        qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
+            if (text.contains("Converting ATTACHMENT table"))
+                finishFirst();
+        });
+    EXPECT_TRUE(convert());
+    qInstallMessageHandler(previous);
+
+    EXPECT_THAT(files(), ElementsAre(V8Name, V9Name));
+    EXPECT_THAT(v9.query("SELECT USER_NAME FROM USER"), ElementsAre("newer"));
+}
+
 TEST_F(Migration, aFullDiskLeavesNoFile)
 {
     {
