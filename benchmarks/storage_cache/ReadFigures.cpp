@@ -1,4 +1,5 @@
 #include "Figure.h"
+#include "storage/LocalDataItemDao.h"
 #include "storage/RoomDao.h"
 #include "storage/TextMessageDao.h"
 #include "storage/UserDao.h"
@@ -53,6 +54,31 @@ qint64 bytesInUse()
     return qint64(heap.uordblks + heap.hblkhd) - sqlite3_memory_used();
 }
 
+// Every room has been opened, the one with all the messages too, and every tenth user, who reads what he is
+// sent, has asked for his unread messages.
+LocalDataItem snapshotAfterADayOfUse(const Organisation& organisation)
+{
+    const auto cache = organisation.open();
+    TextMessageDao* dao = cache->textMessageDao();
+    for (qint64 roomId = 1; roomId <= RoomCount; ++roomId) {
+        dao->textMessageSummaryChecksum(roomId, 1000);
+        dao->discussionChartByRoomId(roomId);
+    }
+    for (qint64 userId = 1; userId <= UserCount; userId += 10)
+        dao->unreadTextMessagesSummaryByUserId(userId);
+    cache->saveCache();
+    return cache->localDataItemDao()
+        ->selectLocalDataItemsByDataType(LocalDataItemDataType::StorageCache, 1)
+        .first();
+}
+
+void leaveSnapshot(const Organisation& organisation, const LocalDataItem& snapshot)
+{
+    StorageImpl storage(organisation.path());
+    storage.localDataItemDao()->deleteLocalDataItemsByDataType(snapshot.m_dataType);
+    storage.localDataItemDao()->insertOrReplaceLocalDataItem(snapshot);
+}
+
 } // namespace
 
 FIGURE(storage_cache, heldEntity)
@@ -74,13 +100,15 @@ FIGURE(storage_cache, heldEntity)
 FIGURE(storage_cache, start)
 {
     const Organisation& organisation = Organisation::large();
-    organisation.open()->clearCache(); // leaves the snapshot of an ordinary shutdown, an empty one
+    const LocalDataItem snapshot = snapshotAfterADayOfUse(organisation);
 
     Times best{qInf(), qInf()};
-    for (int round = 0; round < 9; ++round) {
+    for (int round = 0; round < 25; ++round) {
+        leaveSnapshot(organisation, snapshot);
         std::optional<StorageCache> cache;
         best.seconds = std::min(best.seconds, secondsOf([&] {
                                     cache.emplace(std::make_unique<StorageImpl>(organisation.path()));
+                                    cache->commit();
                                     for (const Read& read : wholeTables)
                                         read.find(&*cache, 0);
                                 }));
@@ -91,15 +119,28 @@ FIGURE(storage_cache, start)
                                                 keep(sqlite.readTable(read.table));
                                         }));
     }
-    report("start and a first user, room and membership, beside reading the tables", best, atMost(2));
+    report(QString("start with a snapshot of %1 kB and first reads, beside reading the tables")
+               .arg(snapshot.m_data.size() / 1000),
+           best, atMost(2));
+}
 
-    organisation.open()->textMessageDao()->discussionChartByRoomId(1);
-    std::optional<StorageCache> cache;
-    const double withSnapshot =
-        secondsOf([&] { cache.emplace(std::make_unique<StorageImpl>(organisation.path())); });
-    cache->clearCache();
-    report("loading a snapshot with a chart of 1,000,000 messages, beside deriving it",
-           {withSnapshot, secondsOf([&] { keep(cache->textMessageDao()->discussionChartByRoomId(1)); })});
+FIGURE(storage_cache, searchInALargeRoom)
+{
+    const auto cache = Organisation::large().open();
+    const StorageImpl database(Organisation::large().path());
+    const auto reportSearch = [&](const QString& title, const auto& search) {
+        search(cache->textMessageDao()); // the first one reads the room
+        report(title + " among 1,000,000 messages, beside the database",
+               timeBoth([&] { search(cache->textMessageDao()); }, [&] { search(database.textMessageDao()); }),
+               atMost(0.05));
+    };
+    reportSearch("the page of an empty discussion",
+                 [](TextMessageDao* dao) { keep(dao->selectNextTextMessagesInRoom(1, 1, 0, 50)); });
+
+    const qint64 midway = Organisation::message(500'000, 1, 1).m_createdUtcMillis;
+    reportSearch("the ids of a time span", [&](TextMessageDao* dao) {
+        keep(dao->topLevelTextMessageIdRangeByRoomIdAndCreatedTimeRange(1, TimeRange(midway, midway + 1000)));
+    });
 }
 
 FIGURE(storage_cache, memory)

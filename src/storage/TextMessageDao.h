@@ -22,6 +22,9 @@ public:
     virtual void insertTextMessage(const TextMessage& message) = 0;
     virtual void updateTextMessage(const TextMessage& message) = 0;
 
+    // False when no row has been added, as for an id that is taken.
+    virtual bool insertTextMessageIfNew(const TextMessage& message) = 0;
+
     // These throw while an attachment refers to one of the messages.
     virtual void deleteTextMessageByTextMessageId(qint64 textMessageId) = 0;
     virtual void deleteTextMessagesByUserId(qint64 userId) = 0;
@@ -71,6 +74,7 @@ public:
     // The messages without the user's read mark, his own too, in the rooms of which he is a member.
     virtual UnreadTextMessagesSummary unreadTextMessagesSummaryByUserId(qint64 userId) = 0;
     virtual FlatSet<qint64> selectUserIdsWhoCreatedTextMessagesInRoom(qint64 roomId) = 0;
+    virtual QMap<qint64, qint64> textMessageCountByUserIdInRoom(qint64 roomId) = 0;
     virtual DiscussionChart discussionChartByRoomId(qint64 roomId) = 0;
     virtual IssueChart issueChart(const IssueFilter& filter) = 0;
 };

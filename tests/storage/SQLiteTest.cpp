@@ -98,3 +98,18 @@ TEST_F(SQLite, aPooledStatementIsCompiledOnceAndOutlivesAFailedStep)
     EXPECT_EQ(pool.preparedStatement(sql), statement);
     EXPECT_THAT(file.query("SELECT A FROM T"), ElementsAre("1", "2"));
 }
+
+TEST_F(SQLite, wipesAgainAfterADeletionWithoutEvenIfThatFails)
+{
+    const auto wiping = [&] {
+        SQLiteStatementWrapper query("PRAGMA secure_delete", &database);
+        return query.nextRow() && query.nextInt32() == 1;
+    };
+    const bool before = wiping();
+    const auto fail = [&] {
+        EXPECT_FALSE(wiping());
+        database.exec("DELETE FROM NOTHING_LIKE_IT");
+    };
+    EXPECT_THROW(database.withoutWiping(fail), DataLayerException);
+    EXPECT_EQ(wiping(), before);
+}

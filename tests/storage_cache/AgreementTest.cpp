@@ -132,6 +132,7 @@ private:
         EXPECT_SAME(textMessageDao()->textMessageIdToLastModifiedMap(roomId, range));
         EXPECT_SAME(textMessageDao()->discussionChartByRoomId(roomId));
         EXPECT_SAME(textMessageDao()->selectUserIdsWhoCreatedTextMessagesInRoom(roomId));
+        EXPECT_SAME(textMessageDao()->textMessageCountByUserIdInRoom(roomId));
         EXPECT_SAME(textMessageDao()->topLevelTextMessageIdRangeByRoomIdAndCreatedTimeRange(roomId, span));
         EXPECT_SAME(textMessageDao()->lastTopLevelTextMessageInRoom(roomId));
         EXPECT_SAME(textMessageDao()->selectLatestTextMessagesInRoom(roomId, range.m_minEntityId, 2));

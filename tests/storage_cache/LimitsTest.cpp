@@ -2,6 +2,7 @@
 #include "CacheFixture.h"
 #include "storage_cache/impl/StorageCacheUtil.h"
 #include "storage_cache/impl/attachments/AttachmentHash.h"
+#include "storage_cache/impl/messages/DiscussionChartCache.h"
 #include "storage_cache/impl/shared/IdToLastModifiedCache.h"
 #include "storage_cache/impl/shared/SummaryChecksumCache.h"
 
@@ -29,6 +30,7 @@ TEST_F(LimitsTest, messagesAndAttachmentsAreHeldUpToTheirNumber)
 {
     for (int i = 0; i < 10241; ++i) {
         const TextMessage message = addMessage(cache(), m_ann, m_room);
+        messages()->findTextMessageByTextMessageId(message.m_textMessageId);
         if (i < 1025)
             attachments()->findAttachmentByAttachmentId(addAttachment(cache(), message).m_attachmentId);
     }
@@ -36,7 +38,8 @@ TEST_F(LimitsTest, messagesAndAttachmentsAreHeldUpToTheirNumber)
     EXPECT_EQ(sizeOf("m_hash"), 1024);
 
     // 2 MB in memory are the places of 128 ordinary messages.
-    addMessage(cache(), m_ann, m_room, QString(1024 * 1024, 'x'));
+    const TextMessage large = addMessage(cache(), m_ann, m_room, QString(1024 * 1024, 'x'));
+    messages()->findTextMessageByTextMessageId(large.m_textMessageId);
     EXPECT_EQ(sizeOf("m_textMessageHash"), 10240 - 128);
 }
 
@@ -74,7 +77,29 @@ TEST_F(LimitsTest, checksumsAreHeldForThePageSizesThatWereUsedLast)
         checksums.summaryChecksum(m_room.m_roomId, pageSize);
     }
 
-    StorageCacheUtil::NestedHash held;
-    ASSERT_TRUE(StorageCacheUtil::fromByteArray(checksums.toByteArray(), &held));
-    EXPECT_THAT(held[m_room.m_roomId].keys(), testing::UnorderedElementsAre(48, 49, 50, 1000));
+    QList<qint64> pageSizes;
+    ASSERT_TRUE(StorageCacheUtil::readEntries(checksums.toByteArray(), [&](qint64, QByteArrayView ofRoom) {
+        return StorageCacheUtil::readEntries(ofRoom, [&](qint64 pageSize, QByteArrayView) {
+            pageSizes.append(pageSize);
+            return true;
+        });
+    }));
+    EXPECT_THAT(pageSizes, testing::UnorderedElementsAre(48, 49, 50, 1000));
+}
+
+TEST_F(LimitsTest, theSnapshotTakesTheLargestChartsThatFit)
+{
+    DiscussionChartCache charts(messages(), cache()->roomDao());
+    for (const int percent : {101, 30, 50, 40, 5}) {
+        DiscussionChart& chart = charts.get(addRoom(cache()).m_roomId);
+        for (qint64 id = 1; id <= DiscussionChartCache::MaxSavedMessages * percent / 100; ++id)
+            chart.m_textMessageIdToCreatedUtcMillisMap.insert(id, 0);
+    }
+
+    QList<qint64> roomIds;
+    ASSERT_TRUE(StorageCacheUtil::readEntries(charts.toByteArray(), [&](qint64 roomId, QByteArrayView) {
+        roomIds.append(roomId);
+        return true;
+    }));
+    EXPECT_THAT(roomIds, testing::ElementsAre(4, 5, 6));
 }

@@ -3,7 +3,6 @@
 #include "common/DataLayerException.h"
 #include "common/Sha1.h"
 #include "storage/LocalDataItemDao.h"
-#include "storage_cache/impl/StorageCacheUtil.h"
 #include "support/storage/FullDisk.h"
 
 using namespace storage_cache_impl;
@@ -136,10 +135,7 @@ TEST_F(SnapshotTest, thatIsDamagedIsLoggedAndLeavesNothingBehind)
         {"changed digest", flipped(sound.size() - 1), QString("Checksum mismatch")},
         {"a part missing", Snapshot::seal(listOf({lie, {}})), _},
         {"bad summary", Snapshot::seal(listOf({listOf({"?"}), {}, {}})), _},
-        {"bad chart",
-         Snapshot::seal(
-             listOf({lie, StorageCacheUtil::toByteArray(StorageCacheUtil::FlatHash{{1, "?"}}), {}})),
-         _},
+        {"bad chart", Snapshot::seal(listOf({lie, hex("08 0100000000000000") + listOf({"?"}), {}})), _},
         {"key without a value", Snapshot::seal(listOf({lie, {}, hex("08 0100000000000000")})), _},
     };
     for (const auto& [name, snapshot, reason] : cases) {

@@ -145,6 +145,7 @@ TEST_F(StorageCacheTest, keepsWhatABulkDeleteDoesNotConcern)
     for (const Room& room : {m_room, other}) {
         const TextMessage message = addMessage(cache(), m_ann, room);
         addAttachment(cache(), message);
+        messages()->findTextMessageByTextMessageId(message.m_textMessageId);
         attachments()->selectAttachmentsByTextMessageId(message.m_textMessageId);
         attachments()->attachmentSummaryChecksum(room.m_roomId, 100);
         messages()->textMessageSummaryChecksum(room.m_roomId, 100);
@@ -187,4 +188,18 @@ TEST_F(StorageCacheTest, neverTakesAnAnsweredReplyForATopLevelMessage)
 
     EXPECT_THAT(messages()->discussionChartByRoomId(m_room.m_roomId).m_topLevelTextMessageIds,
                 ElementsAre(question.m_textMessageId));
+}
+
+TEST_F(StorageCacheTest, knowsTheAuthorsOfARoomThroughADeletionWithoutReadingItAgain)
+{
+    const TextMessage oneOfTwo = addMessage(cache(), m_ann, m_room);
+    addMessage(cache(), m_ann, m_room);
+    const TextMessage onlyOne = addMessage(cache(), m_bob, m_room);
+    messages()->selectUserIdsWhoCreatedTextMessagesInRoom(m_room.m_roomId);
+
+    messages()->deleteTextMessageByTextMessageId(oneOfTwo.m_textMessageId);
+    messages()->deleteTextMessageByTextMessageId(onlyOne.m_textMessageId);
+    uncached()->textMessageDao()->deleteTextMessagesByRoomId(m_room.m_roomId);
+    EXPECT_THAT(messages()->selectUserIdsWhoCreatedTextMessagesInRoom(m_room.m_roomId),
+                ElementsAre(m_ann.m_userId));
 }

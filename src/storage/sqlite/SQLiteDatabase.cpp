@@ -4,6 +4,7 @@
 
 #include <QDebug>
 #include <QFile>
+#include <QScopeGuard>
 
 #include <sqlite3.h>
 
@@ -65,6 +66,23 @@ sqlite3_stmt* SQLiteDatabase::prepareStmt(const QString& sql)
     if (!statement)
         throwDataLayerException("sqlStatement == nullptr; " + sql);
     return statement;
+}
+
+void SQLiteDatabase::withoutWiping(const std::function<void()>& deleteRows)
+{
+    if (!sqlite3_compileoption_used("SECURE_DELETE"))
+        return deleteRows();
+
+    exec("PRAGMA secure_delete = FAST");
+    const auto wipeAgain = qScopeGuard([this] {
+        sqlite3_exec(m_sqliteConnection.get(), "PRAGMA secure_delete = ON", nullptr, nullptr, nullptr);
+    });
+    deleteRows();
+}
+
+qint64 SQLiteDatabase::changedRowCount() const
+{
+    return sqlite3_changes(m_sqliteConnection.get());
 }
 
 bool SQLiteDatabase::isInTransaction() const

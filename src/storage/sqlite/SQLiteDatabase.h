@@ -4,6 +4,7 @@
 
 #include <QString>
 
+#include <functional>
 #include <memory>
 
 struct sqlite3;
@@ -21,6 +22,13 @@ public:
 
     // Compiles the first statement of the text. The caller finalizes it.
     [[nodiscard]] sqlite3_stmt* prepareStmt(const QString& sql);
+
+    // SQLite, as most systems build it, overwrites the pages that a deletion frees. During the call it does
+    // not.
+    void withoutWiping(const std::function<void()>& deleteRows);
+
+    // Of the last INSERT, UPDATE or DELETE.
+    qint64 changedRowCount() const;
 
     // SQLite ends a transaction by itself after some failures, so only SQLite can say.
     bool isInTransaction() const;

@@ -4,50 +4,22 @@
 
 namespace storage_cache_impl::StorageCacheUtil {
 
-QByteArray toByteArray(const FlatHash& hash)
+void appendEntry(ArgList& hash, qint64 key, const QByteArray& value)
 {
-    ArgList args;
-    for (const auto& [key, value] : hash.asKeyValueRange()) {
-        args.appendInt64(key);
-        args.appendByteArray(value);
-    }
-    return args.data();
+    hash.appendInt64(key);
+    hash.appendByteArray(value);
 }
 
-QByteArray toByteArray(const NestedHash& hash)
+bool readEntries(QByteArrayView hash, const std::function<bool(qint64 key, QByteArrayView value)>& takeEntry)
 {
-    FlatHash outer;
-    for (const auto& [key, inner] : hash.asKeyValueRange())
-        outer.insert(key, toByteArray(inner));
-    return toByteArray(outer);
-}
-
-bool fromByteArray(const QByteArray& bytes, FlatHash* target)
-{
-    ArgReader reader(bytes);
-    FlatHash hash;
+    ArgReader reader(hash);
     while (reader.hasNext()) {
         const qint64 key = reader.nextInt64();
-        hash.insert(key, reader.nextByteArray());
-    }
-    if (!hasSucceeded(reader))
-        return false;
-    *target = std::move(hash);
-    return true;
-}
-
-bool fromByteArray(const QByteArray& bytes, NestedHash* target)
-{
-    FlatHash outer;
-    if (!fromByteArray(bytes, &outer))
-        return false;
-    NestedHash hash;
-    for (const auto& [key, innerBytes] : outer.asKeyValueRange()) {
-        if (!fromByteArray(innerBytes, &hash[key]))
+        const QByteArrayView value = reader.nextByteArrayView();
+        if (!reader.hasError() && !takeEntry(key, value))
             return false;
     }
-    *target = std::move(hash);
-    return true;
+    return hasSucceeded(reader);
 }
 
 bool hasSucceeded(const ArgReader& reader)

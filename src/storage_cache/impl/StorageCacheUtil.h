@@ -1,22 +1,18 @@
-// The byte forms of hashes in the snapshot: an Int64 key and a ByteArray for each entry, in any order. In the
-// nested form that ByteArray is the form of the inner hash.
+// The byte form of a hash in the snapshot: an Int64 key and a ByteArray for each entry, in any order. In a
+// hash of hashes that ByteArray is the form of the inner one.
 #pragma once
 
 #include "serialization/ArgReader.h"
 
-#include <QHash>
+#include <functional>
 
 namespace storage_cache_impl::StorageCacheUtil {
 
-using FlatHash = QHash<qint64, QByteArray>;
-using NestedHash = QHash<qint64, FlatHash>;
+void appendEntry(ArgList& hash, qint64 key, const QByteArray& value);
 
-QByteArray toByteArray(const FlatHash& hash);
-QByteArray toByteArray(const NestedHash& hash);
-
-// A failure is logged and leaves the target as it was. Of entries with one key the last stays.
-[[nodiscard]] bool fromByteArray(const QByteArray& bytes, FlatHash* target);
-[[nodiscard]] bool fromByteArray(const QByteArray& bytes, NestedHash* target);
+// False for unreadable bytes, which are logged, and as soon as the function gives false.
+[[nodiscard]] bool readEntries(QByteArrayView hash,
+                               const std::function<bool(qint64 key, QByteArrayView value)>& takeEntry);
 
 // Logs the reader's error, if it has one.
 [[nodiscard]] bool hasSucceeded(const ArgReader& reader);

@@ -42,9 +42,13 @@ public:
 
     void deleteLocalDataItemsByDataType(const LocalDataItemDataType& type) override
     {
-        exec("DELETE FROM LOCAL_DATA_ITEM WHERE DATA_TYPE = ?", type);
-        if (type == LocalDataItemDataType::StorageCache)
-            execForEachTrigger(R"(DROP TRIGGER IF EXISTS "ON_%1_ROW_%2")");
+        const auto deleteItems = [&] { exec("DELETE FROM LOCAL_DATA_ITEM WHERE DATA_TYPE = ?", type); };
+        if (type != LocalDataItemDataType::StorageCache)
+            return deleteItems();
+
+        // Wiping would send the whole snapshot through the journal at every start, and it holds no secret.
+        m_needs->m_database.withoutWiping(deleteItems);
+        execForEachTrigger(R"(DROP TRIGGER IF EXISTS "ON_%1_ROW_%2")");
     }
 
 private:

@@ -20,6 +20,14 @@ public:
         store("INSERT INTO TEXT_MESSAGE VALUES (?, ?, ?, ?, ?, ?, CAST(? AS BLOB), ?, ?, ?)", message);
     }
 
+    bool insertTextMessageIfNew(const TextMessage& message) override
+    {
+        store("INSERT INTO TEXT_MESSAGE VALUES (?, ?, ?, ?, ?, ?, CAST(? AS BLOB), ?, ?, ?) "
+              "ON CONFLICT (TEXT_MESSAGE_ID) DO NOTHING",
+              message);
+        return m_needs->m_database.changedRowCount() == 1;
+    }
+
     void updateTextMessage(const TextMessage& message) override
     {
         store("UPDATE TEXT_MESSAGE SET USER_ID = ?2, ROOM_ID = ?3, PARENT_TEXT_MESSAGE_ID = ?4, "
@@ -197,6 +205,15 @@ public:
     FlatSet<qint64> selectUserIdsWhoCreatedTextMessagesInRoom(qint64 roomId) override
     {
         return all<qint64>("SELECT DISTINCT USER_ID FROM TEXT_MESSAGE WHERE ROOM_ID = ?", roomId);
+    }
+
+    // GROUP BY would sort the room.
+    QMap<qint64, qint64> textMessageCountByUserIdInRoom(qint64 roomId) override
+    {
+        QMap<qint64, qint64> counts;
+        each([&](SQLiteStatementWrapper& row) { ++counts[row.nextInt64()]; },
+             "SELECT USER_ID FROM TEXT_MESSAGE WHERE ROOM_ID = ?", roomId);
+        return counts;
     }
 
     DiscussionChart discussionChartByRoomId(qint64 roomId) override

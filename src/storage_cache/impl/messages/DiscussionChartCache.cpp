@@ -11,6 +11,13 @@ qsizetype limited(qsizetype count, int limit)
     return limit < 0 ? count : std::min<qsizetype>(count, limit);
 }
 
+// Counted in messages. The chart itself costs as much as a few of them.
+qsizetype loadingCost(const DiscussionChart& chart)
+{
+    constexpr qsizetype CostOfEmptyChart = 16;
+    return CostOfEmptyChart + chart.m_textMessageIdToCreatedUtcMillisMap.size();
+}
+
 } // namespace
 
 DiscussionChartCache::DiscussionChartCache(TextMessageDao* dao, RoomDao* rooms)
@@ -65,26 +72,31 @@ void DiscussionChartCache::onDeleted(const TextMessage& message)
         chart->onTextMessageDeleted_usedByDiscussionChartCacheOnly(message);
 }
 
+// The largest first, as far as they fit: they take longest to derive again.
 QByteArray DiscussionChartCache::toByteArray() const
 {
-    StorageCacheUtil::FlatHash bytesByRoomId;
-    for (const auto& [roomId, chart] : m_valueByRoomId.asKeyValueRange())
-        bytesByRoomId.insert(roomId, chart.toByteArray());
-    return StorageCacheUtil::toByteArray(bytesByRoomId);
+    QList<DiscussionChart> charts = m_valueByRoomId.values();
+    std::ranges::sort(charts, std::greater(), loadingCost);
+
+    ArgList byRoomId;
+    qsizetype spaceLeft = MaxSavedMessages;
+    for (const DiscussionChart& chart : charts) {
+        if (loadingCost(chart) > spaceLeft)
+            continue;
+        spaceLeft -= loadingCost(chart);
+        StorageCacheUtil::appendEntry(byRoomId, chart.m_roomId, chart.toByteArray());
+    }
+    return byRoomId.data();
 }
 
-bool DiscussionChartCache::fromByteArray(const QByteArray& bytes)
+bool DiscussionChartCache::fromByteArray(QByteArrayView bytes)
 {
-    StorageCacheUtil::FlatHash bytesByRoomId;
-    if (!StorageCacheUtil::fromByteArray(bytes, &bytesByRoomId))
-        return false;
     QHash<qint64, DiscussionChart> charts;
-    for (const auto& [roomId, chartBytes] : bytesByRoomId.asKeyValueRange()) {
-        const DiscussionChart chart = DiscussionChart::fromByteArray(chartBytes);
-        if (chart.isNull())
-            return false;
-        charts.insert(roomId, chart);
-    }
+    const auto takeRoom = [&](qint64 roomId, QByteArrayView chart) {
+        return !charts.insert(roomId, DiscussionChart::fromByteArray(chart.toByteArray()))->isNull();
+    };
+    if (!StorageCacheUtil::readEntries(bytes, takeRoom))
+        return false;
     m_valueByRoomId = std::move(charts);
     return true;
 }

@@ -9,6 +9,10 @@ namespace storage_cache_impl {
 class DiscussionChartCache : public PerRoom<DiscussionChart>
 {
 public:
+    // The start waits for the snapshot, whose charts would grow with the whole history: 26 bytes a message. A
+    // chart that is left out is derived again when its room is opened.
+    static constexpr qsizetype MaxSavedMessages = 100'000;
+
     DiscussionChartCache(TextMessageDao* dao, RoomDao* rooms);
 
     // The replies to the parent that are nearest to the boundary. A negative limit is no limit.
@@ -22,7 +26,7 @@ public:
     QByteArray toByteArray() const;
 
     // False, with nothing changed, for unreadable bytes.
-    [[nodiscard]] bool fromByteArray(const QByteArray& bytes);
+    [[nodiscard]] bool fromByteArray(QByteArrayView bytes);
 };
 
 } // namespace storage_cache_impl

@@ -19,23 +19,26 @@ TextMessageCache::TextMessageCache(TextMessageDao* dao, UserDao* users, RoomDao*
 {
 }
 
-// Here and in the update, the caches are told what the database gives back. A text that is no valid Unicode,
-// for one, does not come back as it went in.
 void TextMessageCache::insertTextMessage(const TextMessage& message)
 {
-    if (!m_dao->findTextMessageByTextMessageId(message.m_textMessageId).isNull()) {
-        qCritical() << "TextMessage already exists in database.";
+    if (insertTextMessageIfNew(message))
         return;
-    }
-    m_dao->insertTextMessage(message);
-    const TextMessage stored = m_dao->findTextMessageByTextMessageId(message.m_textMessageId);
-    if (stored.isNull()) {
+    if (m_dao->findTextMessageByTextMessageId(message.m_textMessageId).isNull())
         qCritical() << "Could not insert TextMessage into database";
-        return;
-    }
-    forEachCache([&](auto& cache) { cache.onInserted(stored); });
+    else
+        qCritical() << "TextMessage already exists in database.";
 }
 
+bool TextMessageCache::insertTextMessageIfNew(const TextMessage& message)
+{
+    if (!m_dao->insertTextMessageIfNew(message))
+        return false;
+    forEachCache([&](auto& cache) { cache.onInserted(message); });
+    return true;
+}
+
+// The caches are told what the database gives back: a text that is no valid Unicode, for one, does not come
+// back as it went in.
 void TextMessageCache::updateTextMessage(const TextMessage& message)
 {
     const TextMessage old = m_hash.find(message.m_textMessageId);
@@ -161,12 +164,12 @@ QByteArray TextMessageCache::toByteArray() const
     return args.data();
 }
 
-bool TextMessageCache::fromByteArray(const QByteArray& bytes)
+bool TextMessageCache::fromByteArray(QByteArrayView bytes)
 {
     ArgReader reader(bytes);
-    return m_unread.fromByteArray(reader.nextByteArray())
-           && m_discussions.fromByteArray(reader.nextByteArray())
-           && m_checksums.fromByteArray(reader.nextByteArray()) && StorageCacheUtil::hasSucceeded(reader);
+    return m_unread.fromByteArray(reader.nextByteArrayView())
+           && m_discussions.fromByteArray(reader.nextByteArrayView())
+           && m_checksums.fromByteArray(reader.nextByteArrayView()) && StorageCacheUtil::hasSucceeded(reader);
 }
 
 QString TextMessageCache::toString() const

@@ -19,6 +19,7 @@ public:
     TextMessageCache(TextMessageDao* dao, UserDao* users, RoomDao* rooms, UserToRoomRelationDao* memberships);
 
     void insertTextMessage(const TextMessage& message) override;
+    bool insertTextMessageIfNew(const TextMessage& message) override;
     void updateTextMessage(const TextMessage& message) override;
     void deleteTextMessageByTextMessageId(qint64 textMessageId) override;
     void deleteTextMessagesByUserId(qint64 userId) override;
@@ -55,6 +56,10 @@ public:
         return m_unread.unreadTextMessagesSummaryByUserId(userId);
     }
     FlatSet<qint64> selectUserIdsWhoCreatedTextMessagesInRoom(qint64 roomId) override
+    {
+        return m_authors.get(roomId).keys();
+    }
+    QMap<qint64, qint64> textMessageCountByUserIdInRoom(qint64 roomId) override
     {
         return m_authors.get(roomId);
     }
@@ -106,7 +111,7 @@ public:
     // What is costliest to derive again: unread messages, discussion charts and checksums. Unreadable bytes
     // give false, and may have been taken in part.
     QByteArray toByteArray() const;
-    [[nodiscard]] bool fromByteArray(const QByteArray& bytes);
+    [[nodiscard]] bool fromByteArray(QByteArrayView bytes);
 
     QString toString() const;
 

@@ -21,9 +21,9 @@ public:
     {
     }
 
-    // A message that was just written is wanted at once, to be sent to the members of its room.
-    void onInserted(const TextMessage& message) { hold(message); }
-    void onUpdated(const TextMessage& message, const TextMessage&) { hold(message); }
+    // Only what has been read from the database is held. An update is read back, an insertion is not.
+    void onInserted(const TextMessage& message) { forget(message.m_textMessageId); }
+    void onUpdated(const TextMessage& stored, const TextMessage&) { hold(stored); }
     void onDeleted(const TextMessage& message) { forget(message.m_textMessageId); }
 };
 

@@ -93,7 +93,7 @@ QByteArray UnreadTextMessagesSummaryCache::toByteArray() const
     return args.data();
 }
 
-bool UnreadTextMessagesSummaryCache::fromByteArray(const QByteArray& bytes)
+bool UnreadTextMessagesSummaryCache::fromByteArray(QByteArrayView bytes)
 {
     ArgReader reader(bytes);
     QHash<qint64, IdsByRoomId> unreadByUserId;

@@ -33,7 +33,7 @@ public:
     QByteArray toByteArray() const;
 
     // False, with nothing changed, for unreadable bytes.
-    [[nodiscard]] bool fromByteArray(const QByteArray& bytes);
+    [[nodiscard]] bool fromByteArray(QByteArrayView bytes);
 
     // "UnreadTextMessagesSummaryCache[dora(7:2, 9:1)]": two unread messages in room 7, one in room 9.
     QString toString() const;

@@ -1,4 +1,5 @@
-// For each room, who has written in it.
+// For each room, who has written in it, and how many messages: without that number the room would have to be
+// read again after each deletion, to see whether it was the author's last one.
 #pragma once
 
 #include "storage/TextMessageDao.h"
@@ -6,31 +7,32 @@
 
 namespace storage_cache_impl {
 
-class UserIdsByRoomIdCache : public PerRoom<FlatSet<qint64>>
+class UserIdsByRoomIdCache : public PerRoom<QMap<qint64, qint64>>
 {
 public:
     UserIdsByRoomIdCache(TextMessageDao* dao, RoomDao* rooms)
-        : PerRoom(rooms,
-                  [dao](qint64 roomId) { return dao->selectUserIdsWhoCreatedTextMessagesInRoom(roomId); })
+        : PerRoom(rooms, [dao](qint64 roomId) { return dao->textMessageCountByUserIdInRoom(roomId); })
     {
     }
 
     void onInserted(const TextMessage& message)
     {
-        if (FlatSet<qint64>* authorIds = peek(message.m_roomId))
-            authorIds->insert(message.m_userId);
+        if (QMap<qint64, qint64>* counts = peek(message.m_roomId))
+            ++(*counts)[message.m_userId];
     }
 
     void onUpdated(const TextMessage& message, const TextMessage& old)
     {
-        if (TextMessage::isEqualByDatabaseKeysAndParent(message, old))
-            return;
-        onDeleted(old);
         onInserted(message);
+        onDeleted(old);
     }
 
-    // Only the database knows whether it was its author's last one.
-    void onDeleted(const TextMessage& message) { forgetRoom(message.m_roomId); }
+    void onDeleted(const TextMessage& message)
+    {
+        QMap<qint64, qint64>* counts = peek(message.m_roomId);
+        if (counts && --(*counts)[message.m_userId] <= 0)
+            counts->remove(message.m_userId);
+    }
 };
 
 } // namespace storage_cache_impl

@@ -51,26 +51,31 @@ void SummaryChecksumCache::noteChange(qint64 roomId, qint64 entityId)
 
 QByteArray SummaryChecksumCache::toByteArray() const
 {
-    StorageCacheUtil::NestedHash checksumByPageSizeByRoomId;
+    ArgList byRoomId;
     for (const auto& [roomId, checksums] : m_valueByRoomId.asKeyValueRange()) {
+        ArgList byPageSize;
         for (const HeldChecksum& held : checksums) {
             if (!held.m_checksum.isEmpty())
-                checksumByPageSizeByRoomId[roomId].insert(held.m_pages.pageSize(), held.m_checksum);
+                StorageCacheUtil::appendEntry(byPageSize, held.m_pages.pageSize(), held.m_checksum);
         }
+        if (byPageSize.size() > 0)
+            StorageCacheUtil::appendEntry(byRoomId, roomId, byPageSize.data());
     }
-    return StorageCacheUtil::toByteArray(checksumByPageSizeByRoomId);
+    return byRoomId.data();
 }
 
-bool SummaryChecksumCache::fromByteArray(const QByteArray& bytes)
+bool SummaryChecksumCache::fromByteArray(QByteArrayView bytes)
 {
-    StorageCacheUtil::NestedHash checksumByPageSizeByRoomId;
-    if (!StorageCacheUtil::fromByteArray(bytes, &checksumByPageSizeByRoomId))
+    QHash<qint64, QList<HeldChecksum>> checksumsByRoomId;
+    const auto takeRoom = [&](qint64 roomId, QByteArrayView byPageSize) {
+        return StorageCacheUtil::readEntries(byPageSize, [&](qint64 pageSize, QByteArrayView checksum) {
+            use(checksumsByRoomId[roomId], pageSize).m_checksum = checksum.toByteArray();
+            return true;
+        });
+    };
+    if (!StorageCacheUtil::readEntries(bytes, takeRoom))
         return false;
-    clear();
-    for (const auto& [roomId, checksumByPageSize] : checksumByPageSizeByRoomId.asKeyValueRange()) {
-        for (const auto& [pageSize, checksum] : checksumByPageSize.asKeyValueRange())
-            use(m_valueByRoomId[roomId], pageSize).m_checksum = checksum;
-    }
+    m_valueByRoomId = std::move(checksumsByRoomId);
     return true;
 }
 

@@ -35,7 +35,7 @@ public:
     QByteArray toByteArray() const;
 
     // False, with nothing changed, for unreadable bytes.
-    [[nodiscard]] bool fromByteArray(const QByteArray& bytes);
+    [[nodiscard]] bool fromByteArray(QByteArrayView bytes);
 
 private:
     void noteChange(qint64 roomId, qint64 entityId);
