@@ -23,10 +23,10 @@ std::unique_ptr<NetworkMessage> NetworkMessage::createFromByteArray(const QByteA
 
 QByteArray NetworkMessage::toByteArray(Compression compression) const
 {
-    const ArgList args = toArgs();
-    if (compression == Compression::Allowed && byte_form::isWorthCompressing(m_type, args.data()))
-        return byte_form::compressed(m_type, args.data());
-    return byte_form::plain(m_type, args.data());
+    QByteArray payload = toArgs().takeData();
+    if (compression == Compression::Allowed && byte_form::isWorthCompressing(m_type, payload))
+        return byte_form::compressed(m_type, payload);
+    return byte_form::plain(m_type, std::move(payload));
 }
 
 QByteArray NetworkMessage::userSessionIdHash(const QByteArray& userSessionId)

@@ -121,6 +121,11 @@ private:
         constexpr auto isBefore = [](const EnumRow& a, const EnumRow& b) { return a.number < b.number; };
         static_assert(std::is_sorted(begin, end, isBefore), "The rows of an enumeration ascend by number");
 
+        // Most enumerations count without gaps.
+        const qint64 index = qint64(number) - begin->number;
+        if (index >= 0 && index < end - begin && begin[index].number == number)
+            return begin + index;
+
         const auto* row = std::lower_bound(begin, end, EnumRow{number, nullptr}, isBefore);
         return row != end && row->number == number ? row : nullptr;
     }

@@ -8,7 +8,7 @@
 //         FIELDS(m_latencyInMillis, m_jitterInMillis)
 //     };
 //
-// A member m_isNull, which is not among the fields, gives it a null state. Records with a byte form derive
+// A NullableRecord has a null state besides, which is not among the fields. Records with a byte form derive
 // from one of the classes in serialization/Fields.h.
 #pragma once
 
@@ -77,4 +77,13 @@ struct Record
 
 protected:
     const R& self() const { return static_cast<const R&>(*this); }
+};
+
+// A record that is null until it is given its values.
+template<class R>
+struct NullableRecord : Record<R>
+{
+    bool m_isNull = true;
+
+    bool isNull() const { return m_isNull; }
 };

@@ -10,12 +10,7 @@ namespace arg_item {
 
 namespace {
 
-// Both are 0 for a type that cannot stand in a list, and for the two that have a structure of their own.
-struct Layout
-{
-    quint8 fixedSize = 0;   // of the whole item
-    quint8 elementSize = 0; // of each of the counted elements
-};
+
 
 template<class T>
 constexpr Layout layoutOf()
@@ -32,22 +27,6 @@ constexpr Layout layoutOf()
 
 static_assert(sizeof(QPoint) == 8 && sizeof(QSize) == 8 && sizeof(QRect) == 16 && sizeof(bool) == 1);
 
-constexpr std::array<Layout, 256> layouts = [] {
-    std::array<Layout, 256> byTypeByte{};
-#define ARG_LAYOUT(Name, T) byTypeByte[ArgType::Name] = layoutOf<T>();
-    ARG_VALUE_TYPES(ARG_LAYOUT)
-#undef ARG_LAYOUT
-    return byTypeByte;
-}();
-
-const char* endOfCounted(const char* at, const char* limit, qsizetype elementSize)
-{
-    if (limit - at < qsizetype(sizeof(qint32)))
-        return nullptr;
-    const qsizetype size = readInt32(at) * elementSize;
-    return size >= 0 && size <= limit - at ? at + size : nullptr;
-}
-
 const char* endOfStringList(const char* at, const char* limit)
 {
     if (limit - at < qsizetype(sizeof(qint32)))
@@ -57,34 +36,11 @@ const char* endOfStringList(const char* at, const char* limit)
     return at;
 }
 
-qint64 countItems(const char* at, const char* limit, int depth);
-
-const char* endOfNestedList(const char* at, const char* limit, int depth)
-{
-    const char* end = endOfCounted(at, limit, 1);
-    return end && depth <= MaxNestingDepth && countItems(at + sizeof(qint32), end, depth) >= 0 ? end
-                                                                                               : nullptr;
-}
-
-inline const char* endOfItem(const char* item, const char* limit, int depth)
-{
-    const Layout layout = layouts[quint8(*item)];
-    if (layout.fixedSize > 0)
-        return layout.fixedSize <= limit - item ? item + layout.fixedSize : nullptr;
-    if (layout.elementSize > 0)
-        return endOfCounted(item + 1, limit, layout.elementSize);
-    if (*item == ArgType::StringList)
-        return endOfStringList(item + 1, limit);
-    if (*item == ArgType::ArgList)
-        return endOfNestedList(item + 1, limit, depth + 1);
-    return nullptr;
-}
-
 qint64 countItems(const char* at, const char* limit, int depth)
 {
     qint64 count = 0;
     for (; at != limit; ++count) {
-        at = endOfItem(at, limit, depth);
+        at = checkedEnd(at, limit, depth);
         if (!at)
             return -1;
     }
@@ -93,9 +49,22 @@ qint64 countItems(const char* at, const char* limit, int depth)
 
 } // namespace
 
-const char* checkedEnd(const char* item, const char* limit)
+constexpr std::array<Layout, 256> layouts = [] {
+    std::array<Layout, 256> byTypeByte{};
+#define ARG_LAYOUT(Name, T) byTypeByte[ArgType::Name] = layoutOf<T>();
+    ARG_VALUE_TYPES(ARG_LAYOUT)
+#undef ARG_LAYOUT
+    return byTypeByte;
+}();
+
+const char* endOfStructured(const char* item, const char* limit, int depth)
 {
-    return item < limit ? endOfItem(item, limit, 0) : nullptr;
+    if (*item == ArgType::StringList)
+        return endOfStringList(item + 1, limit);
+    if (*item != ArgType::ArgList || depth >= MaxNestingDepth)
+        return nullptr;
+    const char* end = endOfCounted(item + 1, limit, 1);
+    return end && countItems(item + CountedHeaderSize, end, depth + 1) >= 0 ? end : nullptr;
 }
 
 qint64 checkedCount(QByteArrayView bytes)

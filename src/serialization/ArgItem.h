@@ -10,16 +10,51 @@
 #include <QStringList>
 #include <QtEndian>
 
+#include <array>
+
 namespace arg_item {
 
 // The type byte and the int32 that tells the length of what follows.
 inline constexpr qsizetype CountedHeaderSize = 5;
 
+// The Int16 item that begins an entry of an ArgMap.
+inline constexpr qsizetype KeySize = 3;
+
 // Nothing that we write nests at all. The limit keeps hostile input from exhausting the stack.
 inline constexpr int MaxNestingDepth = 64;
 
+// Both are 0 for a type that cannot stand in a list, and for the two that have a structure of their own.
+struct Layout
+{
+    quint8 fixedSize = 0;   // of the whole item
+    quint8 elementSize = 0; // of each of the counted elements
+};
+
+extern const std::array<Layout, 256> layouts; // by the type byte
+
+inline const char* endOfCounted(const char* at, const char* limit, qsizetype elementSize)
+{
+    if (limit - at < qsizetype(sizeof(qint32)))
+        return nullptr;
+    const qsizetype size = qFromLittleEndian<qint32>(at) * elementSize;
+    at += sizeof(qint32);
+    return size >= 0 && size <= limit - at ? at + size : nullptr;
+}
+
+const char* endOfStructured(const char* item, const char* limit, int depth);
+
 // Where the item that begins at `item` ends; nullptr if it is malformed or does not end by `limit`.
-const char* checkedEnd(const char* item, const char* limit);
+inline const char* checkedEnd(const char* item, const char* limit, int depth = 0)
+{
+    if (item >= limit)
+        return nullptr;
+    const Layout layout = layouts[quint8(*item)];
+    if (layout.fixedSize > 0)
+        return layout.fixedSize <= limit - item ? item + layout.fixedSize : nullptr;
+    if (layout.elementSize > 0)
+        return endOfCounted(item + 1, limit, layout.elementSize);
+    return endOfStructured(item, limit, depth);
+}
 
 // The number of items in the bytes; -1 if they are not a complete, well-formed list.
 qint64 checkedCount(QByteArrayView bytes);

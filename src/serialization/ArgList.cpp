@@ -58,11 +58,6 @@ void ArgList::makeRoomFor(qsizetype size)
     m_bytes.reserve(std::max({InitialCapacity, 2 * m_bytes.size(), m_bytes.size() + size}));
 }
 
-void ArgList::write(ArgType::Value type, const QByteArray& bytes)
-{
-    std::copy(bytes.begin(), bytes.end(), writeHeader(type, bytes.size(), bytes.size()));
-}
-
 void ArgList::write(ArgType::Value type, const QString& text)
 {
     if (!text.isEmpty() && text.size() <= MaxLengthEncodedOnStack) {

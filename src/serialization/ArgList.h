@@ -22,6 +22,7 @@ public:
     [[nodiscard]] static bool fromByteArray(const QByteArray& bytes, ArgList* target);
 
     const QByteArray& data() const { return m_bytes; }
+    QByteArray takeData() && { return std::move(m_bytes); }
     qint64 size() const { return m_size; }
 
     // Invalid for an index outside the list.
@@ -61,12 +62,26 @@ public:
     template<class Function>
     void appendByteArrayOf(const Function& appendItems)
     {
-        const qint64 sizeBefore = m_size;
         writeHeader(ArgType::ByteArray, 0, 0);
-        const qsizetype begin = m_bytes.size();
-        appendItems();
-        qToLittleEndian(qint32(m_bytes.size() - begin), m_bytes.data_ptr().data() + begin - sizeof(qint32));
-        m_size = sizeBefore + 1;
+        fillByteArray(appendItems);
+    }
+
+    // An entry of an ArgMap: the key, then such a ByteArray.
+    template<class Function>
+    void appendEntry(qint16 key, const Function& appendItem)
+    {
+        char* at = grow(arg_item::KeySize + arg_item::CountedHeaderSize);
+        at[0] = ArgType::Int16;
+        qToLittleEndian(key, at + 1);
+        at[arg_item::KeySize] = ArgType::ByteArray;
+        ++m_size;
+        fillByteArray(appendItem);
+    }
+
+    void appendByteArrayView(QByteArrayView bytes)
+    {
+        ++m_size;
+        write(ArgType::ByteArray, bytes);
     }
 
     bool removeAt(qint64 index);
@@ -115,6 +130,17 @@ private:
         return at + arg_item::CountedHeaderSize;
     }
 
+    // Behind the header of a ByteArray whose length is still open.
+    template<class Function>
+    void fillByteArray(const Function& appendItems)
+    {
+        const qint64 sizeBefore = m_size;
+        const qsizetype begin = m_bytes.size();
+        appendItems();
+        qToLittleEndian(qint32(m_bytes.size() - begin), m_bytes.data_ptr().data() + begin - sizeof(qint32));
+        m_size = sizeBefore + 1;
+    }
+
     void makeRoomFor(qsizetype size);
 
     template<class T>
@@ -138,7 +164,12 @@ private:
             qToLittleEndian<T>(values.constData(), values.size(), at);
     }
 
-    void write(ArgType::Value type, const QByteArray& bytes);
+    void write(ArgType::Value type, QByteArrayView bytes)
+    {
+        std::copy(bytes.begin(), bytes.end(), writeHeader(type, bytes.size(), bytes.size()));
+    }
+
+    void write(ArgType::Value type, const QByteArray& bytes) { write(type, QByteArrayView(bytes)); }
     void write(ArgType::Value type, const QString& text);
     void write(ArgType::Value type, const QStringList& texts);
     void write(ArgType::Value type, const ArgList& list);

@@ -7,14 +7,14 @@ namespace {
 template<class Function>
 bool forEachEntry(QByteArrayView bytes, const Function& take)
 {
-    constexpr qsizetype keySize = 1 + sizeof(qint16);
-    constexpr qsizetype headerSize = keySize + arg_item::CountedHeaderSize;
+    using arg_item::KeySize;
+    constexpr qsizetype headerSize = KeySize + arg_item::CountedHeaderSize;
 
     for (const char* at = bytes.begin(); at != bytes.end();) {
-        if (bytes.end() - at < headerSize || at[0] != ArgType::Int16 || at[keySize] != ArgType::ByteArray)
+        if (bytes.end() - at < headerSize || at[0] != ArgType::Int16 || at[KeySize] != ArgType::ByteArray)
             return false;
         const qint16 key = qFromLittleEndian<qint16>(at + 1);
-        const qint32 itemSize = qFromLittleEndian<qint32>(at + keySize + 1);
+        const qint32 itemSize = qFromLittleEndian<qint32>(at + KeySize + 1);
         at += headerSize;
         if (itemSize < 0 || itemSize > bytes.end() - at
             || arg_item::checkedEnd(at, at + itemSize) != at + itemSize)

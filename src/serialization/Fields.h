@@ -30,15 +30,14 @@ struct KeyedRecord : Record<R>
     {
         ArgList args;
         appendItems(args);
-        return args.data();
+        return std::move(args).takeData();
     }
 
     void appendItems(ArgList& args) const
     {
         qint16 key = R::firstKey;
         forEachField(this->self().fields(), [&]<class T>(const T& field) {
-            args.appendInt16(key++);
-            args.appendByteArrayOf([&] { WireItem<T>::write(args, field); });
+            args.appendEntry(key++, [&] { WireItem<T>::write(args, field); });
         });
     }
 
@@ -48,6 +47,13 @@ struct KeyedRecord : Record<R>
         R record;
         readKeys(bytes, record);
         return record;
+    }
+
+    // For readItem.
+    static bool fill(QByteArrayView bytes, R& record)
+    {
+        readKeys(bytes, record);
+        return true;
     }
 
 protected:
@@ -75,7 +81,6 @@ protected:
 enum class Unreadable { LogsError, LogsList, LogsNothing };
 
 namespace list_record_impl {
-
 void logError(const QByteArray& className, const ArgReader& reader);
 void logList(const QByteArray& className, const QByteArray& bytes, bool mayHoldSecret);
 
@@ -84,14 +89,11 @@ void logList(const QByteArray& className, const QByteArray& bytes, bool mayHoldS
 // An entity: an ArgList of the fields in their order. A null record is no bytes, and no bytes are a null
 // record. What cannot be read is logged and refused.
 template<class R>
-struct ListRecord : Record<R>
+struct ListRecord : NullableRecord<R>
 {
     // A record may replace these two by constants of its own.
     static constexpr bool isWrittenWhenNull = false;
     static constexpr Unreadable unreadable = Unreadable::LogsError;
-
-    bool m_isNull = true;
-    bool isNull() const { return m_isNull; }
 
     using ByteFormBase = ListRecord;
 
@@ -99,31 +101,36 @@ struct ListRecord : Record<R>
     {
         ArgList args;
         appendItems(args);
-        return args.data();
+        return std::move(args).takeData();
     }
 
     void appendItems(ArgList& args) const
     {
-        if (!m_isNull || R::isWrittenWhenNull)
+        if (!this->m_isNull || R::isWrittenWhenNull)
             writeFields(args, this->self());
     }
 
     static bool fromByteArray(QByteArrayView bytes, R* record)
     {
-        if (bytes.isEmpty() && !R::isWrittenWhenNull) {
-            *record = R();
-            return true;
-        }
         R result;
-        result.m_isNull = false;
-        ArgReader reader(bytes);
-        readFields(reader, result);
-        if (reader.hasError()) {
-            logUnreadable(bytes, reader);
+        if (!fill(bytes, result))
             return false;
-        }
         *record = std::move(result);
         return true;
+    }
+
+    // The same into a null record, of which a failure leaves nothing usable.
+    static bool fill(QByteArrayView bytes, R& record)
+    {
+        if (bytes.isEmpty() && !R::isWrittenWhenNull)
+            return true;
+
+        record.m_isNull = false;
+        ArgReader reader(bytes);
+        readFields(reader, record);
+        if (reader.hasError())
+            logUnreadable(bytes, reader);
+        return !reader.hasError();
     }
 
     // For a list or set of these records. Where one of them has logged its error, there is none to add.

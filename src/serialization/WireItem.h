@@ -51,6 +51,17 @@ concept HasByteForm = requires(const T& record) { { record.toByteArray() } -> st
 template<class R>
 concept WrittenInPlace = std::same_as<decltype(&R::toByteArray), QByteArray (R::ByteFormBase::*)() const>;
 
+// One that lies in memory as it is sent is copied from there.
+template<class R>
+concept IsItsOwnByteForm = requires(const R& record) { { record.bytes() } -> std::same_as<QByteArrayView>; };
+
+// One that keeps the fromByteArray of its base is filled where it is to stay.
+template<auto function>
+struct FunctionTag;
+template<class R>
+concept FilledInPlace = std::same_as<decltype(&R::fromByteArray), decltype(&R::ByteFormBase::fromByteArray)>
+                        && std::same_as<FunctionTag<&R::fromByteArray>, FunctionTag<&R::ByteFormBase::fromByteArray>>;
+
 // One whose fromByteArray takes a view is read where it lies.
 template<class R>
 concept ReadInPlace = requires(QByteArrayView bytes) { R::fromByteArray(bytes); }
@@ -69,6 +80,8 @@ struct WireItem<R>
     {
         if constexpr (WrittenInPlace<R>)
             args.appendByteArrayOf([&] { record.appendItems(args); });
+        else if constexpr (IsItsOwnByteForm<R>)
+            args.appendByteArrayView(record.bytes());
         else
             args.appendByteArray(record.toByteArray());
     }
@@ -78,6 +91,13 @@ struct WireItem<R>
             return decode(reader.nextByteArrayView(), reader);
         else
             return decode(reader.nextByteArray(), reader);
+    }
+
+    static void fill(ArgReader& reader, R& record) requires FilledInPlace<R>
+    {
+        const QByteArrayView bytes = reader.nextByteArrayView();
+        if (!reader.hasError() && !R::fill(bytes, record))
+            reader.fail(UnreadableRecordText);
     }
 
 private:
@@ -94,6 +114,17 @@ private:
         }
     }
 };
+
+// Reads into a value that still is as it was made, which spares building and moving a large record.
+// If the reader fails, the value is of no use.
+template<class T>
+void readItem(ArgReader& reader, T& value)
+{
+    if constexpr (requires { WireItem<T>::fill(reader, value); })
+        WireItem<T>::fill(reader, value);
+    else
+        value = WireItem<T>::read(reader);
+}
 
 template<class C>
 concept RecordContainer = HasByteForm<typename C::value_type> && !HasByteForm<C>;
@@ -120,7 +151,7 @@ struct WireItem<C>
         if (items.afford(count * qint64(sizeof(Element))))
             records.reserve(count);
         while (items.hasNext())
-            records.append(WireItem<Element>::read(items));
+            readItem(items, records.emplaceBack());
         if (items.hasError()) {
             if constexpr (requires { Element::logUnreadableList(bytes, items); })
                 Element::logUnreadableList(bytes, items);
@@ -130,17 +161,18 @@ struct WireItem<C>
     }
 };
 
-// The fields of a record, one after the other in the same list.
+// The fields of a record, one after the other in the same list. Flattened: in a source with many
+// records the compiler stops inlining, and a call costs more than most items do.
 template<class R>
-void writeFields(ArgList& args, const R& record)
+[[gnu::flatten]] void writeFields(ArgList& args, const R& record)
 {
     forEachField(record.fields(), [&]<class T>(const T& field) { WireItem<T>::write(args, field); });
 }
 
 template<class R>
-void readFields(ArgReader& reader, R& record)
+[[gnu::flatten]] void readFields(ArgReader& reader, R& record)
 {
-    forEachField(record.fields(), [&]<class T>(T& field) { field = WireItem<T>::read(reader); });
+    forEachField(record.fields(), [&](auto& field) { readItem(reader, field); });
 }
 
 // For a small record that has no byte form of its own, but lies open in the list that it is sent in.

@@ -108,12 +108,20 @@ TEST(SecretInAMessage, isShownNeitherByTheMessageNorByAFailedRead)
     DirectoryServerOptions directory;
     directory.m_isNull = false;
     directory.m_adminPassword = secret;
+    ServerPushNotificationOptions push = ServerPushNotificationOptions::defaultValue();
+    push.m_isUseCustomPushOptionsForAndroid = true;
+    push.m_customPushOptionsForAndroid = CustomPushOptionsForAndroid::of("", "", secret, "", secret, "", "");
     UserToImport user;
     user.m_isNull = false;
     user.m_password = secret;
 
     const std::unique_ptr<NetworkMessage> messages[] = {
-        LoginRequest(7, "ann", secret, ClientType::Web, "", true).clone(),
+        LoginRequest(7, "ann", secret, ClientType::Web, secret, true).clone(),
+        SetClientDeviceTokenRequest(7, secret).clone(),
+        SetVoIPDeviceTokenRequest(7, secret).clone(),
+        FirebaseOptionsResponse(7, push.toFirebaseOptions()).clone(),
+        FirebaseOptionsChangedEvent(push.toFirebaseOptions()).clone(),
+        SetServerPushNotificationOptionsRequest(7, push).clone(),
         LoginResponse(7, LoginResponseStatus::Success, key, 1, false).clone(),
         InitConnectionRequest(7, key).clone(),
         UdpCryptKeyChangedEvent(key).clone(),

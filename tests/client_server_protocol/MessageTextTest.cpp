@@ -55,7 +55,7 @@ TEST(MessageText, hasSomeFieldsInAnotherOrderOrNotAtAll)
     expectPairs(ClearChatHistoryRequest(7, 12, 1000),
                 "m_roomId=12, m_topLevelTextMessageCreatedTimeRange=" + TimeRange().toString());
     expectPairs(LoginRequest(7, "ann", "pw", ClientType::Web, "", true),
-                "requestId()=7, m_userName=ann, m_clientType.name()=Web, m_clientDeviceToken=, "
+                "requestId()=7, m_userName=ann, m_clientType.name()=Web, m_clientDeviceToken.size()=0, "
                 "m_isClientSignedByProductionCertificate=true");
 }
 

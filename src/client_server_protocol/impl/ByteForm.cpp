@@ -15,11 +15,14 @@ constexpr qsizetype MaxPlainPayloadSize = 256;
 constexpr qsizetype LengthSize = sizeof(quint32);
 constexpr qsizetype FirstInflateBufferSize = 4096;
 
-QByteArray withCodeInFront(NetworkMessageType type, QByteArrayView rest)
+// Within the buffer, which nearly always has the room. QByteArray::prepend would allocate a new one.
+QByteArray withCodeInFront(NetworkMessageType type, QByteArray bytes)
 {
-    QByteArray bytes(CodeSize + rest.size(), Qt::Uninitialized);
-    qToLittleEndian(quint16(type.value()), bytes.data());
-    std::copy(rest.begin(), rest.end(), bytes.data() + CodeSize);
+    const qsizetype size = bytes.size();
+    bytes.resize(CodeSize + size);
+    char* begin = bytes.data();
+    std::memmove(begin + CodeSize, begin, size);
+    qToLittleEndian(quint16(type.value()), begin);
     return bytes;
 }
 
@@ -71,15 +74,15 @@ bool isWorthCompressing(NetworkMessageType type, QByteArrayView payload)
     return payload.size() > MaxPlainPayloadSize && type.isCompressionWorthIt();
 }
 
-QByteArray plain(NetworkMessageType type, QByteArrayView payload)
+QByteArray plain(NetworkMessageType type, QByteArray payload)
 {
-    return withCodeInFront(type, payload);
+    return withCodeInFront(type, std::move(payload));
 }
 
 QByteArray compressed(NetworkMessageType type, QByteArrayView payload)
 {
-    const QByteArray packed = qCompress(reinterpret_cast<const uchar*>(payload.data()), payload.size());
-    return withCodeInFront(NetworkMessageType::CompressionMark, withCodeInFront(type, packed));
+    QByteArray packed = qCompress(reinterpret_cast<const uchar*>(payload.data()), payload.size());
+    return withCodeInFront(NetworkMessageType::CompressionMark, withCodeInFront(type, std::move(packed)));
 }
 
 std::optional<Content> read(QByteArrayView bytes)

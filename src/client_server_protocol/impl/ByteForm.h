@@ -17,7 +17,7 @@ inline constexpr qsizetype MaxInflatedSize = 64 * 1024 * 1024;
 
 bool isWorthCompressing(NetworkMessageType type, QByteArrayView payload);
 
-QByteArray plain(NetworkMessageType type, QByteArrayView payload);
+QByteArray plain(NetworkMessageType type, QByteArray payload);
 QByteArray compressed(NetworkMessageType type, QByteArrayView payload);
 
 struct Content

@@ -1,13 +1,7 @@
 #include "client_server_protocol/impl/MessageItems.h"
 
 #include "serialization/ByteArrayCodec.h"
-
-namespace {
-
-// About what a node of a QMap takes from the heap.
-constexpr qint64 MapEntrySize = 64;
-
-} // namespace
+#include "serialization/MapItems.h"
 
 void WireItem<QList<UserIntercomSummary>>::write(ArgList& args, const QList<UserIntercomSummary>& summaries)
 {
@@ -25,11 +19,7 @@ QList<UserIntercomSummary> WireItem<QList<UserIntercomSummary>>::read(ArgReader&
 
 void WireItem<PingTimes>::write(ArgList& args, const PingTimes& pingTimes)
 {
-    const auto& times = pingTimes.m_roundTripTimesByUserId;
-    for (auto entry = times.begin(); entry != times.end(); ++entry) {
-        args.appendInt64(entry.key());
-        args.appendInt16List(*entry);
-    }
+    writeEntries(args, pingTimes.m_roundTripTimesByUserId);
 }
 
 // Takes 0 or an empty list for what is missing or mistyped.
@@ -54,19 +44,13 @@ PingTimes WireItem<PingTimes>::read(ArgReader& reader)
 void WireItem<UserThumbnails>::write(ArgList& args, const UserThumbnails& thumbnails)
 {
     args.appendInt32(qint32(thumbnails.size()));
-    for (auto entry = thumbnails.begin(); entry != thumbnails.end(); ++entry) {
-        args.appendInt64(entry.key());
-        args.appendByteArray(*entry);
-    }
+    writeEntries(args, thumbnails);
 }
 
 UserThumbnails WireItem<UserThumbnails>::read(ArgReader& reader)
 {
     UserThumbnails thumbnails;
-    for (qint32 count = reader.nextInt32(); count > 0 && reader.afford(MapEntrySize); --count) {
-        const qint64 userId = reader.nextInt64();
-        thumbnails.insert(userId, reader.nextByteArray());
-    }
+    readEntries(reader, thumbnails, reader.nextInt32());
     return thumbnails;
 }
 
@@ -91,12 +75,7 @@ MinTextMessageIds WireItem<MinTextMessageIds>::read(ArgReader& reader)
 
 void WireItem<RoomChecksums>::write(ArgList& args, const RoomChecksums& checksums)
 {
-    ArgList items;
-    for (auto entry = checksums.begin(); entry != checksums.end(); ++entry) {
-        items.appendInt64(entry.key());
-        items.appendByteArray(*entry);
-    }
-    args.appendByteArray(items.data());
+    args.appendByteArrayOf([&] { writeEntries(args, checksums); });
 }
 
 RoomChecksums WireItem<RoomChecksums>::read(ArgReader& reader)
@@ -104,10 +83,7 @@ RoomChecksums WireItem<RoomChecksums>::read(ArgReader& reader)
     const QByteArray bytes = reader.nextByteArray();
     ArgReader items(bytes);
     RoomChecksums checksums;
-    while (items.hasNext() && items.afford(MapEntrySize)) {
-        const qint64 roomId = items.nextInt64();
-        checksums.insert(roomId, items.nextByteArray());
-    }
+    readEntries(items, checksums);
     if (items.hasError()) {
         list_record_impl::logList("RoomChecksums", bytes, holdsSecret<RoomChecksums>);
         reader.fail(items.errorText());
@@ -117,26 +93,20 @@ RoomChecksums WireItem<RoomChecksums>::read(ArgReader& reader)
 
 void WireItem<CommentCounts>::write(ArgList& args, const CommentCounts& counts)
 {
-    ArgList items;
-    items.appendInt32(qint32(counts.size()));
-    for (auto entry = counts.begin(); entry != counts.end(); ++entry) {
-        items.appendInt64(entry.key());
-        items.appendInt32(*entry);
-    }
-    args.appendByteArray(items.data());
+    args.appendByteArrayOf([&] {
+        args.appendInt32(qint32(counts.size()));
+        writeEntries(args, counts);
+    });
 }
 
 CommentCounts WireItem<CommentCounts>::read(ArgReader& reader)
 {
     ArgReader items(reader.nextByteArrayView());
     CommentCounts counts;
-    qint32 size = items.nextInt32();
+    const qint32 size = items.nextInt32();
     if (size < 0)
         items.fail("Negative number of comment counts");
-    for (; size > 0 && items.afford(MapEntrySize); --size) {
-        const qint64 textMessageId = items.nextInt64();
-        counts.insert(textMessageId, items.nextInt32());
-    }
+    readEntries(items, counts, size);
     if (items.hasError())
         reader.fail(items.errorText());
     return counts;

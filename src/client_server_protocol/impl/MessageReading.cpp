@@ -27,23 +27,24 @@ public:
 
         if (options.hasEmptyItemBefore)
             m_reader.nextByteArrayView();
-        T received = WireItem<T>::read(m_reader);
+        readItem(m_reader, value);
         if constexpr (Nullable<T>) {
-            if (options.mustNotBeNull && received.m_isNull)
+            if (options.mustNotBeNull && value.m_isNull)
                 m_reader.fail(UnreadableRecordText);
         }
-        if (!m_reader.hasError())
-            value = std::move(received);
-        else if (options.isOptional)
-            doWithout(value);
+        if (m_reader.hasError())
+            doWithout(value, options);
         if (options.hasEmptyItemAfter)
             m_reader.skip();
     }
 
 private:
     template<class T>
-    void doWithout([[maybe_unused]] T& value)
+    void doWithout(T& value, const FieldOptions& options)
     {
+        value = initialValue<T>(options);
+        if (!options.isOptional)
+            return;
         m_reader.forgive();
         if constexpr (requires { value = T::fromByteArray(QByteArray()); })
             value = T::fromByteArray(QByteArray());

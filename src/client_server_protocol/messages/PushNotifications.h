@@ -7,10 +7,10 @@
 
 namespace client_server_protocol {
 
-REQUEST(SetClientDeviceTokenRequest, (QString, clientDeviceToken));
+REQUEST(SetClientDeviceTokenRequest, (Secret<QString>, clientDeviceToken));
 RESPONSE(SetClientDeviceTokenResponse);
 
-REQUEST(SetVoIPDeviceTokenRequest, (QString, voIPDeviceToken));
+REQUEST(SetVoIPDeviceTokenRequest, (Secret<QString>, voIPDeviceToken));
 RESPONSE(SetVoIPDeviceTokenResponse);
 
 REQUEST(SetPushNotificationEncryptionKeyRequest, (Secret<QByteArray>, encryptionKey));

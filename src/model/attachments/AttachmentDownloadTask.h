@@ -9,17 +9,14 @@ public:
     enum Value : qint8 { Active = 1, Paused, Completed };
     static constexpr EnumRow rows[] = {{Active, "Active"}, {Paused, "Paused"}, {Completed, "Completed"}};
 
-    AttachmentDownloadTaskState(Value value = Active) : EnumValue(value) {}
+    constexpr AttachmentDownloadTaskState(Value value = Active) : EnumValue(value) {}
 };
 
-struct AttachmentDownloadTask : Record<AttachmentDownloadTask>
+struct AttachmentDownloadTask : NullableRecord<AttachmentDownloadTask>
 {
-    bool m_isNull = true;
     qint64 m_attachmentId = 0;
     QString m_filePathName;
     AttachmentDownloadTaskState m_state;
 
     FIELDS(m_attachmentId, m_filePathName, m_state)
-
-    bool isNull() const { return m_isNull; }
 };

@@ -31,7 +31,7 @@ public:
     };
     static constexpr const char* unknownNumberText = "Unexpected intValue:";
 
-    AttachmentState(Value value = Initial) : EnumValue(value) {}
+    constexpr AttachmentState(Value value = Initial) : EnumValue(value) {}
 
     bool isShowProgressToUserRequired() const
     {

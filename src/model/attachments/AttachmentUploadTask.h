@@ -9,17 +9,14 @@ public:
     enum Value : qint8 { Active = 1, Paused };
     static constexpr EnumRow rows[] = {{Active, "Active"}, {Paused, "Paused"}};
 
-    AttachmentUploadTaskState(Value value = Active) : EnumValue(value) {}
+    constexpr AttachmentUploadTaskState(Value value = Active) : EnumValue(value) {}
 };
 
-struct AttachmentUploadTask : Record<AttachmentUploadTask>
+struct AttachmentUploadTask : NullableRecord<AttachmentUploadTask>
 {
-    bool m_isNull = true;
     qint64 m_attachmentId = 0;
     QString m_filePathName;
     AttachmentUploadTaskState m_state;
 
     FIELDS(m_attachmentId, m_filePathName, m_state)
-
-    bool isNull() const { return m_isNull; }
 };

@@ -21,16 +21,13 @@ struct TarnelAudioFrame : ListRecord<TarnelAudioFrame>
 };
 
 // The frame of older clients. Its bytes are no list, but a fixed header and then the data.
-struct OldTarnelAudioFrame : Record<OldTarnelAudioFrame>
+struct OldTarnelAudioFrame : NullableRecord<OldTarnelAudioFrame>
 {
-    bool m_isNull = true;
     QByteArray m_encodedData;
     qint64 m_sequenceNumber = -1;
     qint64 m_timestampUtcMillis = -1;
 
     FIELDS(m_encodedData, m_sequenceNumber, m_timestampUtcMillis)
-
-    bool isNull() const { return m_isNull; }
 
     // A null frame is no bytes, and no bytes are a null frame.
     QByteArray toByteArray() const;

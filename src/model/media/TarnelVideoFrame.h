@@ -15,7 +15,7 @@ public:
         {Undefined, "Undefined"}, {H264, "H264"}, {H265, "H265"}, {VP9, "VP9"}, {AV1, "AV1"},
     };
 
-    VideoCodingFormat(Value value = Undefined) : EnumValue(value) {}
+    constexpr VideoCodingFormat(Value value = Undefined) : EnumValue(value) {}
 };
 
 struct TarnelVideoFrame : ListRecord<TarnelVideoFrame>

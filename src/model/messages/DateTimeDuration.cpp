@@ -22,7 +22,7 @@ QByteArray DateTimeDuration::toByteArray() const
     return writer.bytes();
 }
 
-DateTimeDuration DateTimeDuration::fromByteArray(const QByteArray& bytes)
+DateTimeDuration DateTimeDuration::fromByteArray(QByteArrayView bytes)
 {
     if (bytes.isEmpty())
         return {};
@@ -31,9 +31,7 @@ DateTimeDuration DateTimeDuration::fromByteArray(const QByteArray& bytes)
             qCritical() << "Wrong serializedForm.length()" << bytes.size();
         return {};
     }
-    ByteArrayReader reader(&bytes);
-    const qint64 start = reader.readInt64();
-    return of(start, reader.readInt64());
+    return of(qFromLittleEndian<qint64>(bytes.data()), qFromLittleEndian<qint64>(bytes.data() + sizeof(qint64)));
 }
 
 QString DateTimeDuration::toFormattedString() const

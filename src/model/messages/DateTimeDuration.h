@@ -5,15 +5,12 @@
 
 class QDateTime;
 
-struct DateTimeDuration : Record<DateTimeDuration>
+struct DateTimeDuration : NullableRecord<DateTimeDuration>
 {
-    bool m_isNull = true;
     qint64 m_dateTimeUtcMillis = 0;
     qint64 m_durationMillis = 0;
 
     FIELDS(m_dateTimeUtcMillis, m_durationMillis)
-
-    bool isNull() const { return m_isNull; }
 
     // In the time zone of the process.
     QDateTime dateTime() const;
@@ -22,7 +19,7 @@ struct DateTimeDuration : Record<DateTimeDuration>
     // The two bare numbers, or no bytes for null. Any other length is logged and reads as null.
     static constexpr qsizetype SerializedSize = 16;
     QByteArray toByteArray() const;
-    static DateTimeDuration fromByteArray(const QByteArray& bytes);
+    static DateTimeDuration fromByteArray(QByteArrayView bytes);
 
     // "Mar 05, 2026 14:30 PM, 01:30"
     QString toFormattedString() const;

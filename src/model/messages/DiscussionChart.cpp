@@ -1,6 +1,6 @@
 #include "model/messages/DiscussionChart.h"
 
-#include "model/messages/IdSetsById.h"
+#include "serialization/MapItems.h"
 #include "model/messages/TextMessage.h"
 
 #include <QDebug>
@@ -77,7 +77,7 @@ QByteArray DiscussionChart::toByteArray() const
     ArgList args;
     args.appendInt64(m_roomId);
     args.appendInt64List(m_topLevelTextMessageIds);
-    args.appendByteArrayOf([&] { writeIdSets(args, m_topLevelToChildrenMap); });
+    args.appendByteArrayOf([&] { writeEntries(args, m_topLevelToChildrenMap); });
     args.appendByteArrayOf([&] {
         for (const auto& [id, createdUtcMillis] : m_textMessageIdToCreatedUtcMillisMap) {
             args.appendInt64(id);
@@ -96,7 +96,8 @@ DiscussionChart DiscussionChart::fromByteArray(const QByteArray& bytes)
     const FlatSet<qint64> topLevelIds = reader.nextInt64List();
     ArgReader children(reader.nextByteArrayView());
     ArgReader times(reader.nextByteArrayView());
-    DiscussionChart chart = of(roomId, topLevelIds, readIdSets(children), readCreatedTimes(times));
+    DiscussionChart chart = of(roomId, topLevelIds, QMap<qint64, FlatSet<qint64>>(), readCreatedTimes(times));
+    readEntries(children, chart.m_topLevelToChildrenMap);
 
     for (const ArgReader* part : {&children, &times, &reader}) {
         if (part->hasError()) {

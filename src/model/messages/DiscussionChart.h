@@ -7,9 +7,8 @@
 
 struct TextMessage;
 
-struct DiscussionChart : Record<DiscussionChart>
+struct DiscussionChart : NullableRecord<DiscussionChart>
 {
-    bool m_isNull = true;
     qint64 m_roomId = 0;
     FlatSet<qint64> m_topLevelTextMessageIds;
     QMap<qint64, FlatSet<qint64>> m_topLevelToChildrenMap; // holds no empty set
@@ -17,7 +16,6 @@ struct DiscussionChart : Record<DiscussionChart>
 
     FIELDS(m_roomId, m_topLevelTextMessageIds, m_topLevelToChildrenMap, m_textMessageIdToCreatedUtcMillisMap)
 
-    bool isNull() const { return m_isNull; }
     bool hasChildren(qint64 textMessageId) const { return m_topLevelToChildrenMap.contains(textMessageId); }
     FlatSet<qint64> childrenTextMessageIds(qint64 textMessageId) const;
 

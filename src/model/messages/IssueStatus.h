@@ -31,5 +31,5 @@ public:
     };
     // clang-format on
 
-    IssueStatus(Value value = Backlog) : EnumValue(value) {}
+    constexpr IssueStatus(Value value = Backlog) : EnumValue(value) {}
 };

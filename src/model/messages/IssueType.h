@@ -34,5 +34,5 @@ public:
     };
     // clang-format on
 
-    IssueType(Value value = Task) : EnumValue(value) {}
+    constexpr IssueType(Value value = Task) : EnumValue(value) {}
 };

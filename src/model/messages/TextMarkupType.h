@@ -12,5 +12,5 @@ public:
         {TextCode, "TextCode"},   {TextLatex, "TextLatex"},
     };
 
-    TextMarkupType(Value value = TextPlain) : EnumValue(value) {}
+    constexpr TextMarkupType(Value value = TextPlain) : EnumValue(value) {}
 };

@@ -31,7 +31,7 @@ public:
     };
     // clang-format on
 
-    TextMessagePriority(Value value = Normal) : EnumValue(value) {}
+    constexpr TextMessagePriority(Value value = Normal) : EnumValue(value) {}
 
     bool isEqualOrHigherThan(TextMessagePriority other) const { return value() <= other.value(); }
 

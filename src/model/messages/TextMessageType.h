@@ -28,5 +28,5 @@ public:
     };
     // clang-format on
 
-    TextMessageType(Value value = Regular) : EnumValue(value) {}
+    constexpr TextMessageType(Value value = Regular) : EnumValue(value) {}
 };

@@ -1,6 +1,6 @@
 #include "model/messages/UnreadTextMessagesSummary.h"
 
-#include "model/messages/IdSetsById.h"
+#include "serialization/MapItems.h"
 
 #include <QDebug>
 
@@ -36,7 +36,7 @@ QByteArray UnreadTextMessagesSummary::toByteArray() const
         return {};
     ArgList args;
     args.appendInt64(m_userId);
-    writeIdSets(args, m_roomIdToUnreadTextMessageIds);
+    writeEntries(args, m_roomIdToUnreadTextMessageIds);
     return args.data();
 }
 
@@ -45,8 +45,10 @@ UnreadTextMessagesSummary UnreadTextMessagesSummary::fromByteArray(const QByteAr
     if (bytes.isEmpty())
         return {};
     ArgReader reader(bytes);
-    const qint64 userId = reader.nextInt64();
-    UnreadTextMessagesSummary summary = of(userId, readIdSets(reader));
+    UnreadTextMessagesSummary summary;
+    summary.m_isNull = false;
+    summary.m_userId = reader.nextInt64();
+    readEntries(reader, summary.m_roomIdToUnreadTextMessageIds);
     if (reader.hasError()) {
         qCritical() << reader.errorText();
         return {};

@@ -3,15 +3,12 @@
 
 #include "common/Record.h"
 
-struct UnreadTextMessagesSummary : Record<UnreadTextMessagesSummary>
+struct UnreadTextMessagesSummary : NullableRecord<UnreadTextMessagesSummary>
 {
-    bool m_isNull = true;
     qint64 m_userId = 0;
     QMap<qint64, FlatSet<qint64>> m_roomIdToUnreadTextMessageIds; // a set may be empty
 
     FIELDS(m_userId, m_roomIdToUnreadTextMessageIds)
-
-    bool isNull() const { return m_isNull; }
 
     int unreadTextMessagesTotalCount() const;
     int unreadTextMessagesByRoomCount(qint64 roomId) const;

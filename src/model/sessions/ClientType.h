@@ -13,7 +13,7 @@ public:
         {Android, "Android"}, {iOS, "iOS"},         {Web, "Web"},
     };
 
-    ClientType(Value value = Unknown) : EnumValue(value) {}
+    constexpr ClientType(Value value = Unknown) : EnumValue(value) {}
 
     // The platform that this program runs on.
     static ClientType currentType() { return LinuxDesktop; }

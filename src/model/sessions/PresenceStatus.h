@@ -35,7 +35,7 @@ public:
     };
     // clang-format on
 
-    PresenceStatus(Value value = Undefined) : EnumValue(value) {}
+    constexpr PresenceStatus(Value value = Undefined) : EnumValue(value) {}
 
     bool isLoggedIn() const { return value() != Undefined && value() != Offline; }
 };

@@ -3,9 +3,8 @@
 
 #include "common/Record.h"
 
-struct UserIntercomSummary : Record<UserIntercomSummary>
+struct UserIntercomSummary : NullableRecord<UserIntercomSummary>
 {
-    bool m_isNull = true;
     qint64 m_userId = 0;
     FlatSet<qint64> m_roomIdsToReceiveAudioFrom;
     FlatSet<qint64> m_roomIdsToStreamAudioTo;
@@ -14,8 +13,6 @@ struct UserIntercomSummary : Record<UserIntercomSummary>
 
     FIELDS(m_userId, m_roomIdsToReceiveAudioFrom, m_roomIdsToStreamAudioTo, m_roomIdsToReceiveCameraFrom,
            m_roomIdsToStreamCameraTo)
-
-    bool isNull() const { return m_isNull; }
 
     bool isAudioIntercomOnInRoom(qint64 roomId) const;
     bool isAnyIntercomOnInRoom(qint64 roomId) const;

@@ -1,12 +1,8 @@
 #include "model/sessions/UserSessionInfo.h"
 
-namespace {
+#include "common/IpV4Address.h"
 
-QString dottedDecimal(quint32 address)
-{
-    return QString::asprintf("%u.%u.%u.%u", address >> 24, (address >> 16) & 0xff, (address >> 8) & 0xff,
-                             address & 0xff);
-}
+namespace {
 
 auto hasHash(const QByteArray& userSessionIdHash)
 {
@@ -21,7 +17,7 @@ QString UserSessionInfo::toString() const
         .append(LOG_PAIR(m_isNull))
         .append(LOG_PAIR(m_userSessionIdHash))
         .append(LOG_PAIR(m_userSessionCreatedUtcInMillis))
-        .append("m_clientIpV4Address", dottedDecimal(m_clientIpV4Address))
+        .append("m_clientIpV4Address", IpV4Address::toDotSeparatedString(m_clientIpV4Address))
         .append("m_clientType", int(m_clientType.value()))
         .toString();
 }

@@ -16,8 +16,8 @@ QString UserSessionSnapshotProperties::toString() const
 {
     return ToStringHelper::forMethod(Q_FUNC_INFO)
         .append("m_clientType", int(m_clientType.value()))
-        .append(LOG_PAIR(m_clientDeviceToken))
-        .append(LOG_PAIR(m_voIpDeviceToken))
+        .append(LOG_PAIR(m_clientDeviceToken.size()))
+        .append(LOG_PAIR(m_voIpDeviceToken.size()))
         .append(LOG_PAIR(m_pushNotificationEncryptionKey.size()))
         .append(LOG_PAIR(m_isUseProductionAPNs))
         .append(LOG_PAIR(m_userPushNotificationOptions))

@@ -8,8 +8,8 @@
 struct UserSessionSnapshotProperties : KeyedRecord<UserSessionSnapshotProperties>
 {
     ClientType m_clientType;
-    QString m_clientDeviceToken; // an address, of no use without the server's own credentials
-    QString m_voIpDeviceToken;
+    Secret<QString> m_clientDeviceToken;
+    Secret<QString> m_voIpDeviceToken;
     Secret<QByteArray> m_pushNotificationEncryptionKey;
     bool m_isUseProductionAPNs = false;
     UserPushNotificationOptions m_userPushNotificationOptions;
@@ -23,15 +23,12 @@ struct UserSessionSnapshotProperties : KeyedRecord<UserSessionSnapshotProperties
     QString toString() const;
 };
 
-struct UserSessionSnapshot : Record<UserSessionSnapshot>
+struct UserSessionSnapshot : NullableRecord<UserSessionSnapshot>
 {
-    bool m_isNull = true;
     Secret<QByteArray> m_userSessionId; // whoever knows it is logged in
     qint64 m_userId = 0;
     UserSessionSnapshotProperties m_properties;
     qint64 m_lastAccessedByClientUtcMillis = 0;
 
     FIELDS(m_userSessionId, m_userId, m_properties, m_lastAccessedByClientUtcMillis)
-
-    bool isNull() const { return m_isNull; }
 };

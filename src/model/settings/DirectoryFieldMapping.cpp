@@ -1,6 +1,6 @@
 #include "model/settings/DirectoryFieldMapping.h"
 
-#include "serialization/WireItem.h"
+#include "serialization/MapItems.h"
 
 namespace {
 
@@ -59,10 +59,7 @@ const QList<UserPropertyKey>& DirectoryFieldMapping::userPropertyKeys()
 QByteArray DirectoryFieldMapping::toByteArray() const
 {
     ArgList args;
-    for (const auto& [key, name] : m_attributeNames.asKeyValueRange()) {
-        args.appendInt16(key.value());
-        args.appendString(name);
-    }
+    writeEntries(args, m_attributeNames);
     return args.data();
 }
 
@@ -70,10 +67,7 @@ DirectoryFieldMapping DirectoryFieldMapping::fromByteArray(const QByteArray& byt
 {
     DirectoryFieldMapping mapping;
     ArgReader reader(bytes);
-    while (reader.hasNext()) {
-        const UserPropertyKey key = WireItem<UserPropertyKey>::read(reader);
-        mapping.insert(key, reader.nextString());
-    }
+    readEntries(reader, mapping.m_attributeNames);
     if (reader.hasError()) {
         qCritical() << reader.errorText();
         return {};

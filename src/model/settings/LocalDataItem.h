@@ -15,19 +15,16 @@ public:
         {StorageCache, "StorageCache"},
     };
 
-    LocalDataItemDataType(Value value = Undefined) : EnumValue(value) {}
+    constexpr LocalDataItemDataType(Value value = Undefined) : EnumValue(value) {}
 };
 
-struct LocalDataItem : Record<LocalDataItem>
+struct LocalDataItem : NullableRecord<LocalDataItem>
 {
-    bool m_isNull = true;
     qint64 m_localDataItemId = 0;
     LocalDataItemDataType m_dataType;
     QByteArray m_data;
 
     FIELDS(m_localDataItemId, m_dataType, m_data)
-
-    bool isNull() const { return m_isNull; }
 
     // Read times by text message id. Data of another type, or damaged, is logged and gives none.
     void setDataAsTextMessagesReadTimestamps(const QMap<qint64, qint64>& readTimes);

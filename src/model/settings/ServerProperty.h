@@ -31,15 +31,12 @@
     X(WebClientOptions,                WebClientOptions)
 // clang-format on
 
-struct ServerProperty : Record<ServerProperty>
+struct ServerProperty : NullableRecord<ServerProperty>
 {
-    bool m_isNull = true;
     ServerPropertyType m_type;
     Secret<QByteArray> m_data;
 
     FIELDS(m_type, m_data)
-
-    bool isNull() const { return m_isNull; }
 
     // From a stored row. Older and damaged bytes are replaced by the current form of what they read as.
     static ServerProperty fromTypeAndData(ServerPropertyType type, const QByteArray& data);

@@ -35,5 +35,5 @@ public:
         {WebClientOptions, "WebClientOptions"},
     };
 
-    ServerPropertyType(Value value = Undefined) : EnumValue(value) {}
+    constexpr ServerPropertyType(Value value = Undefined) : EnumValue(value) {}
 };

@@ -8,7 +8,7 @@ struct FirebaseOptions : Record<FirebaseOptions>
 {
     QString m_projectId;
     QString m_applicationId;
-    QString m_apiKey;
+    Secret<QString> m_apiKey;
 
     FIELDS(m_projectId, m_applicationId, m_apiKey)
 };
@@ -18,7 +18,7 @@ struct CustomPushOptionsForAndroid : SettingsRecord<CustomPushOptionsForAndroid>
 {
     QString m_projectId;
     QString m_applicationId;
-    QString m_apiKey;
+    Secret<QString> m_apiKey;
     QString m_privateKeyId;
     Secret<QString> m_privateKey;
     QString m_clientEmail;
@@ -28,12 +28,9 @@ struct CustomPushOptionsForAndroid : SettingsRecord<CustomPushOptionsForAndroid>
 };
 
 // It holds nothing, but has its place in the byte form.
-struct CustomPushOptionsForIOS
+struct CustomPushOptionsForIOS : KeyedRecord<CustomPushOptionsForIOS>
 {
-    QByteArray toByteArray() const { return {}; }
-    static CustomPushOptionsForIOS fromByteArray(const QByteArray&) { return {}; }
-    QString toString() const { return "QString CustomPushOptionsForIOS[]"; }
-    bool operator==(const CustomPushOptionsForIOS&) const = default;
+    FIELDS()
 };
 
 struct ServerPushNotificationOptions : SettingsRecord<ServerPushNotificationOptions>

@@ -3,15 +3,12 @@
 
 #include "serialization/WireItem.h"
 
-struct EntityIdRange : Record<EntityIdRange>
+struct EntityIdRange : NullableRecord<EntityIdRange>
 {
-    bool m_isNull = true;
     qint64 m_minEntityId = 0;
     qint64 m_maxEntityId = 0;
 
     FIELDS(m_minEntityId, m_maxEntityId)
-
-    bool isNull() const { return m_isNull; }
 
     // A null range answers as 0..0 does.
     bool isInRange(qint64 entityId) const { return m_minEntityId <= entityId && entityId <= m_maxEntityId; }

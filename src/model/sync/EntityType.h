@@ -16,5 +16,5 @@ public:
         {LocalDataItem, "LocalDataItem"},
     };
 
-    EntityType(Value value = Unknown) : EnumValue(value) {}
+    constexpr EntityType(Value value = Unknown) : EnumValue(value) {}
 };

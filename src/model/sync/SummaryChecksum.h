@@ -3,8 +3,9 @@
 //
 //     map.insert(id, now);
 //     summary.noteChange(id);                  // after every insertion, replacement and removal
-//     answer(summary.calculate(map));          // equal to
-//     EntityPageList(map.paginate(n)).calculateChecksum()
+//     answer(summary.calculate(map));
+//
+// The answer equals EntityPageList(map.paginate(pageSize)).calculateChecksum().
 #pragma once
 
 #include "model/sync/IdToTimeMap.h"

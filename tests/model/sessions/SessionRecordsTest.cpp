@@ -1,5 +1,5 @@
 #include "model/ByteForm.h"
-#include "model/sessions/AttachmentFileInfo.h"
+#include "model/attachments/AttachmentFileInfo.h"
 #include "model/sessions/UserIntercomSummary.h"
 #include "model/sessions/UserSessionDiagnosticSettings.h"
 #include "model/sessions/UserSessionInfo.h"

@@ -55,7 +55,8 @@ TEST(UserSessionSnapshot, printsNeitherSessionIdNorKey)
 {
     EXPECT_EQ(UserSessionSnapshot::of("session", 7, phone(), 1000).toString(),
               "QString UserSessionSnapshot[m_userSessionId.size()=7, m_userId=7, m_properties=QString "
-              "UserSessionSnapshotProperties[m_clientType=5, m_clientDeviceToken=t, m_voIpDeviceToken=v, "
+              "UserSessionSnapshotProperties[m_clientType=5, m_clientDeviceToken.size()=1, "
+              "m_voIpDeviceToken.size()=1, "
               "m_pushNotificationEncryptionKey.size()=3, m_isUseProductionAPNs=true, "
               "m_userPushNotificationOptions=QString UserPushNotificationOptions["
               "m_isPushNotificationsEnabled=false, m_presenceStatusesWithPushEnabled={2}]], "

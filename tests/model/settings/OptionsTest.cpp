@@ -95,7 +95,7 @@ TEST(ServerPushNotificationOptions, areEnabledByEitherPlatform)
 TEST(ServerPushNotificationOptions, nameTheFirebaseProjectOnlyWhileItIsInUse)
 {
     EXPECT_EQ(pushOptions(true, true, true, serviceAccount("e")).toFirebaseOptions().toString(),
-              "QString FirebaseOptions[m_projectId=a, m_applicationId=b, m_apiKey=c]");
+              "QString FirebaseOptions[m_projectId=a, m_applicationId=b, m_apiKey.size()=1]");
     EXPECT_EQ(pushOptions(true, true, false, serviceAccount("e")).toFirebaseOptions(), FirebaseOptions());
 }
 
@@ -108,7 +108,8 @@ TEST(ServerPushNotificationOptions, haveTheirPrivateKeyReplacedAndNeverPrinted)
               "QString ServerPushNotificationOptions[m_isPushNotificationsEnabledForAndroid=true, "
               "m_isPushNotificationsEnabledForIOS=false, m_isUseCustomPushOptionsForAndroid=true, "
               "m_isUseCustomPushOptionsForIOS=false, m_customPushOptionsForAndroid=QString "
-              "CustomPushOptionsForAndroid[m_projectId=a, m_applicationId=b, m_apiKey=c, m_privateKeyId=d, "
+              "CustomPushOptionsForAndroid[m_projectId=a, m_applicationId=b, m_apiKey.size()=1, "
+              "m_privateKeyId=d, "
               "m_privateKey.size()=6, m_clientEmail=f, m_tokenUri=g], "
               "m_customPushOptionsForIOS=QString CustomPushOptionsForIOS[]]");
 
