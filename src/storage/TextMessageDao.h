@@ -54,6 +54,9 @@ public:
     virtual TextMessageSet selectNextTextMessagesInRoom(qint64 roomId, qint64 parentId, qint64 boundaryId,
                                                         int limit) = 0;
 
+    // Such a message is neither a reply nor found under the parent 0.
+    virtual QMap<qint64, FlatSet<qint64>> textMessageIdsByNegativeParentId(qint64 roomId) = 0;
+
     // From the first top-level message created at or after the start to the last one created before the end.
     // Null when either is missing; its ends are crossed when the span lies between two messages.
     virtual EntityIdRange topLevelTextMessageIdRangeByRoomIdAndCreatedTimeRange(qint64 roomId,

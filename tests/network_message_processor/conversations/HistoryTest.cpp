@@ -66,6 +66,20 @@ TEST_F(History, isPagedInBothDirectionsOneThreadAtATime)
     }
 }
 
+TEST_F(History, aNegativeParentIsAThreadOfItsOwn)
+{
+    const qint64 top = store(roomId);
+    const qint64 first = store(roomId, "Odd", -1);
+    EXPECT_EQ(page(-1, 0, 10, Next), Ids{first});
+
+    const qint64 second = store(roomId, "Odd", -1);
+    EXPECT_EQ(page(-1, LastId, 1, Previous), Ids{second});
+    anns.ask<DeleteTextMessageRequest>(second);
+    EXPECT_EQ(page(-1, LastId, 1, Previous), Ids{first});
+    EXPECT_EQ(page(-2, 0, 10, Next), Ids());
+    EXPECT_EQ(page(0, 0, 10, Next), Ids{top});
+}
+
 TEST_F(History, theDiscussionOfAnotherRoomIsNotReachedThroughOnesOwn)
 {
     const qint64 foreignRoomId = addPrivateRoom(ann, eve).m_roomId;

@@ -134,6 +134,20 @@ public:
                                 roomId, parentId, boundaryId, limit);
     }
 
+    QMap<qint64, FlatSet<qint64>> textMessageIdsByNegativeParentId(qint64 roomId) override
+    {
+        QMap<qint64, FlatSet<qint64>> idsByParentId;
+        const auto takeRow = [&](SQLiteStatementWrapper& row) {
+            const qint64 parentId = row.nextInt64();
+            idsByParentId[parentId].insert(row.nextInt64());
+        };
+        each(takeRow,
+             "SELECT PARENT_TEXT_MESSAGE_ID, TEXT_MESSAGE_ID FROM TEXT_MESSAGE "
+             "WHERE ROOM_ID = ? AND PARENT_TEXT_MESSAGE_ID < 0 ORDER BY TEXT_MESSAGE_ID",
+             roomId);
+        return idsByParentId;
+    }
+
     EntityIdRange topLevelTextMessageIdRangeByRoomIdAndCreatedTimeRange(qint64 roomId,
                                                                         const TimeRange& span) override
     {

@@ -6,11 +6,6 @@ namespace storage_cache_impl {
 
 namespace {
 
-qsizetype limited(qsizetype count, int limit)
-{
-    return limit < 0 ? count : std::min<qsizetype>(count, limit);
-}
-
 // Counted in messages. The chart itself costs as much as a few of them.
 qsizetype loadingCost(const DiscussionChart& chart)
 {
@@ -23,22 +18,6 @@ qsizetype loadingCost(const DiscussionChart& chart)
 DiscussionChartCache::DiscussionChartCache(TextMessageDao* dao, RoomDao* rooms)
     : PerRoom(rooms, [dao](qint64 roomId) { return dao->discussionChartByRoomId(roomId); })
 {
-}
-
-FlatSet<qint64> DiscussionChartCache::previousReplyIds(qint64 roomId, qint64 parentId, qint64 boundaryId,
-                                                       int limit)
-{
-    const FlatSet<qint64> ids = get(roomId).childrenTextMessageIds(parentId);
-    const auto end = ids.lowerBound(boundaryId);
-    return QList<qint64>(end - limited(end - ids.begin(), limit), end);
-}
-
-FlatSet<qint64> DiscussionChartCache::nextReplyIds(qint64 roomId, qint64 parentId, qint64 boundaryId,
-                                                   int limit)
-{
-    const FlatSet<qint64> ids = get(roomId).childrenTextMessageIds(parentId);
-    const auto begin = std::upper_bound(ids.begin(), ids.end(), boundaryId);
-    return QList<qint64>(begin, begin + limited(ids.end() - begin, limit));
 }
 
 void DiscussionChartCache::onInserted(const TextMessage& message)

@@ -15,10 +15,6 @@ public:
 
     DiscussionChartCache(TextMessageDao* dao, RoomDao* rooms);
 
-    // The replies to the parent that are nearest to the boundary. A negative limit is no limit.
-    FlatSet<qint64> previousReplyIds(qint64 roomId, qint64 parentId, qint64 boundaryId, int limit);
-    FlatSet<qint64> nextReplyIds(qint64 roomId, qint64 parentId, qint64 boundaryId, int limit);
-
     void onInserted(const TextMessage& message);
     void onUpdated(const TextMessage& message, const TextMessage& old);
     void onDeleted(const TextMessage& message);

@@ -6,6 +6,15 @@
 
 namespace storage_cache_impl {
 
+namespace {
+
+qsizetype limited(qsizetype count, int limit)
+{
+    return limit < 0 ? count : std::min<qsizetype>(count, limit);
+}
+
+} // namespace
+
 TextMessageCache::TextMessageCache(TextMessageDao* dao, UserDao* users, RoomDao* rooms,
                                    UserToRoomRelationDao* memberships)
     : m_dao(dao),
@@ -15,6 +24,7 @@ TextMessageCache::TextMessageCache(TextMessageDao* dao, UserDao* users, RoomDao*
       m_checksums(rooms, &m_lastModified),
       m_authors(dao, rooms),
       m_discussions(dao, rooms),
+      m_negativeParents(dao, rooms),
       m_issues(dao, rooms)
 {
 }
@@ -83,6 +93,7 @@ void TextMessageCache::deleteTextMessagesByRoomId(qint64 roomId)
     m_checksums.forgetRoom(roomId);
     m_authors.forgetRoom(roomId);
     m_discussions.forgetRoom(roomId);
+    m_negativeParents.forgetRoom(roomId);
     m_issues.clear();
 }
 
@@ -115,17 +126,23 @@ FlatSet<qint64> TextMessageCache::setReadTimestampsForUnreadTextMessagesInRoom(q
 TextMessageSet TextMessageCache::selectPreviousTextMessagesInRoom(qint64 roomId, qint64 parentId,
                                                                   qint64 boundaryId, int limit)
 {
-    if (!TextMessage::isParentTextMessageIdDefined(parentId))
+    if (parentId == 0)
         return m_dao->selectPreviousTextMessagesInRoom(roomId, parentId, boundaryId, limit);
-    return m_hash.select(m_discussions.previousReplyIds(roomId, parentId, boundaryId, limit));
+
+    const FlatSet<qint64> ids = idsWithParent(roomId, parentId);
+    const auto end = ids.lowerBound(boundaryId);
+    return m_hash.select(QList<qint64>(end - limited(end - ids.begin(), limit), end));
 }
 
 TextMessageSet TextMessageCache::selectNextTextMessagesInRoom(qint64 roomId, qint64 parentId,
                                                               qint64 boundaryId, int limit)
 {
-    if (!TextMessage::isParentTextMessageIdDefined(parentId))
+    if (parentId == 0)
         return m_dao->selectNextTextMessagesInRoom(roomId, parentId, boundaryId, limit);
-    return m_hash.select(m_discussions.nextReplyIds(roomId, parentId, boundaryId, limit));
+
+    const FlatSet<qint64> ids = idsWithParent(roomId, parentId);
+    const auto begin = std::upper_bound(ids.begin(), ids.end(), boundaryId);
+    return m_hash.select(QList<qint64>(begin, begin + limited(ids.end() - begin, limit)));
 }
 
 EntityIdRange TextMessageCache::topLevelTextMessageIdRangeByRoomIdAndCreatedTimeRange(qint64 roomId,
@@ -183,6 +200,12 @@ QString TextMessageCache::toString() const
         .append("m_discussionChartCache.size()", m_discussions.size())
         .append("m_issueChartCache.size()", m_issues.size())
         .toString();
+}
+
+FlatSet<qint64> TextMessageCache::idsWithParent(qint64 roomId, qint64 parentId)
+{
+    return parentId < 0 ? m_negativeParents.get(roomId).value(parentId)
+                        : m_discussions.get(roomId).childrenTextMessageIds(parentId);
 }
 
 void TextMessageCache::forgetMessages(const FlatSet<qint64>& textMessageIds)

@@ -1,9 +1,10 @@
-// The text messages: reads are shared out among seven caches, which hear of each write once the database has
+// The text messages: reads are shared out among eight caches, which hear of each write once the database has
 // it. A write that finds nothing to act on is logged and does nothing.
 #pragma once
 
 #include "storage_cache/impl/messages/DiscussionChartCache.h"
 #include "storage_cache/impl/messages/IssueChartCache.h"
+#include "storage_cache/impl/messages/NegativeParentCache.h"
 #include "storage_cache/impl/messages/TextMessageHash.h"
 #include "storage_cache/impl/messages/UnreadTextMessagesSummaryCache.h"
 #include "storage_cache/impl/messages/UserIdsByRoomIdCache.h"
@@ -64,6 +65,10 @@ public:
         return m_authors.get(roomId);
     }
     DiscussionChart discussionChartByRoomId(qint64 roomId) override { return m_discussions.get(roomId); }
+    QMap<qint64, FlatSet<qint64>> textMessageIdsByNegativeParentId(qint64 roomId) override
+    {
+        return m_negativeParents.get(roomId);
+    }
     IssueChart issueChart(const IssueFilter& filter) override { return m_issues.issueChart(filter); }
 
     // The database has no index of parents or times and would walk the room, so these ask the discussion
@@ -124,9 +129,12 @@ private:
         function(m_checksums);
         function(m_authors);
         function(m_discussions);
+        function(m_negativeParents);
         function(m_issues);
     }
 
+    // For any parent but 0.
+    FlatSet<qint64> idsWithParent(qint64 roomId, qint64 parentId);
     void forgetMessages(const FlatSet<qint64>& textMessageIds);
 
     TextMessageDao* m_dao;
@@ -136,6 +144,7 @@ private:
     SummaryChecksumCache m_checksums;
     UserIdsByRoomIdCache m_authors;
     DiscussionChartCache m_discussions;
+    NegativeParentCache m_negativeParents;
     IssueChartCache m_issues;
 };
 
