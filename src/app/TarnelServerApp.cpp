@@ -6,6 +6,7 @@
 #include "common/Version.h"
 #include "diagnostics/ApplicationLogger.h"
 #include "diagnostics/EventLoopFreezeLogger.h"
+#include "network/tls/CaCertificateLoader.h"
 #include "server/TarnelServerConfig.h"
 #include "storage/migration/V8ToV9DatabaseConvertor.h"
 #include "storage/sqlite/Schema.h"
@@ -101,6 +102,9 @@ bool TarnelServerApp::start(const CommandLineArgs& args)
     // The server starts whatever becomes of a command.
     CommandLineArgsHandler(args).executeCommands(m_stack->engine());
     m_stack->serve(serverConfig(args, storageDir));
+
+    // Only now, since a port that is taken ends the process on the spot.
+    m_caCertificatesLoading = CaCertificateLoader::loadExtraCaCertificatesAside();
     return true;
 }
 

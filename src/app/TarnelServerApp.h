@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 #include <QLockFile>
 
+#include <future>
 #include <memory>
 
 class ServerStack;
@@ -29,4 +30,5 @@ private:
     // First among the members, so that it is released only when all that uses the database has gone.
     std::unique_ptr<QLockFile> m_lockFile;
     std::unique_ptr<ServerStack> m_stack;
+    std::future<void> m_caCertificatesLoading;
 };

@@ -3,7 +3,6 @@
 #include "common/files/FileWatcher.h"
 #include "engine/Engine.h"
 #include "engine/settings/ServerPropertyEngine.h"
-#include "network/tls/CaCertificateLoader.h"
 #include "network/tls/SslCertificateFactory.h"
 
 #include <cstdlib>
@@ -14,8 +13,6 @@ SslCertificateManager::SslCertificateManager(const SslArgs& sslArgs, int checkIn
       m_sslArgs(sslArgs),
       m_engine(engine)
 {
-    CaCertificateLoader::loadExtraCaCertificates();
-
     if (sslArgs.m_isNull) {
         m_sslCertificate = getOrCreateSelfSignedSslCertificate();
         return;

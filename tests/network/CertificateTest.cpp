@@ -124,7 +124,7 @@ TEST(CaCertificateLoader, addsEveryAuthorityOnceBehindThoseAlreadyTrusted)
     configuration.setCaCertificates({own});
     QSslConfiguration::setDefaultConfiguration(configuration);
 
-    CaCertificateLoader::loadExtraCaCertificates();
+    CaCertificateLoader::loadExtraCaCertificatesAside().wait();
 
     const QList<QSslCertificate> trusted = QSslConfiguration::defaultConfiguration().caCertificates();
     EXPECT_EQ(trusted.first(), own);

@@ -85,3 +85,11 @@ void CaCertificateLoader::loadExtraCaCertificates()
     qDebug() << QSslConfiguration::defaultConfiguration().caCertificates().size()
              << "ca-certificates are currently in the default SSL configuration.";
 }
+
+std::future<void> CaCertificateLoader::loadExtraCaCertificatesAside()
+{
+    std::future<void> loading = std::async(std::launch::async, loadExtraCaCertificates);
+    if (!QFileInfo(SystemBundlePath).isFile())
+        loading.wait();
+    return loading;
+}

@@ -5,6 +5,8 @@
 #include <QList>
 #include <QSslCertificate>
 
+#include <future>
+
 namespace CaCertificateLoader {
 
 // PEM or DER.
@@ -16,5 +18,10 @@ QList<QSslCertificate> createCaCertificatesFromAppResources();
 
 // Adds those two to the default TLS configuration of the process.
 void loadExtraCaCertificates();
+
+// The same without the wait, which is most of a start. Until the future is ready Qt looks authorities up in
+// the system's store; where there is none, this call waits after all. So does the future's destructor, and
+// the process must not call exit() before.
+[[nodiscard]] std::future<void> loadExtraCaCertificatesAside();
 
 } // namespace CaCertificateLoader
