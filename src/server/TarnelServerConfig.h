@@ -10,6 +10,7 @@ struct ServerDelays
     int endOfSessionsMs = 1000; // after a change of the account: time for its answer to reach the client
     int unboundSessionMs = 60'000;
     int dataSyncMs = 100;
+    int longestDataSyncMs = 5000;
     int sessionSaveMs = 60'000;
     int udpCryptKeyMs = 3'600'000;
     int certificateCheckMs = 5000;

@@ -122,6 +122,20 @@ TEST_F(FanOut, ordersOneSynchronisationOfThoseWhoCanSeeAChange)
     }
 }
 
+TEST_F(FanOut, ordersTheSynchronisationEvenWhileSomebodyKeepsChangingThings)
+{
+    config().m_delays.longestDataSyncMs = 200;
+    restart();
+    TestClient& waiting = logIn(ann);
+
+    engine()->roomEngine()->updateRoom(room);
+    const auto isOrdered = [&] {
+        engine()->roomEngine()->updateRoom(evesRoom);
+        return !waiting.takeAll<DataSyncRequiredEvent>().isEmpty();
+    };
+    EXPECT_TRUE(waitUntil(isOrdered));
+}
+
 TEST_F(FanOut, putsANewUserIntoTheRoomsThatAskForIt)
 {
     Room everybodys = room;

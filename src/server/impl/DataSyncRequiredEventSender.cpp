@@ -25,17 +25,26 @@ DataSyncRequiredEventSender::DataSyncRequiredEventSender(TarnelServer* server) :
 
 void DataSyncRequiredEventSender::sendToUsers(const FlatSet<qint64>& userIds)
 {
-    // A room that is deleted names all its members once for each of them.
-    if (userIds != m_lastAddedUserIds) {
+    // A room that is deleted names all its members once for each of them, too often even to compare them.
+    if (!userIds.toList().isSharedWith(m_lastAddedUserIds.toList())) {
         insertAll(&m_pendingUserIds, userIds);
         m_lastAddedUserIds = userIds;
     }
-    m_timer.start();
+    postpone();
 }
 
 void DataSyncRequiredEventSender::sendToMembersOf(const FlatSet<qint64>& roomIds)
 {
     insertAll(&m_pendingRoomIds, roomIds);
+    postpone();
+}
+
+void DataSyncRequiredEventSender::postpone()
+{
+    if (!m_timer.isActive())
+        m_endOfPostponing.setRemainingTime(m_server->config().m_delays.longestDataSyncMs);
+    else if (m_endOfPostponing.hasExpired())
+        return;
     m_timer.start();
 }
 

@@ -1,10 +1,12 @@
 // Orders clients to fetch their users, rooms and memberships again. It waits until no order has come for a
-// moment, so that a burst of changes costs each client one synchronisation.
+// moment, so that a burst of changes costs each client one synchronisation. A burst without end is
+// interrupted: otherwise one client could keep all others from hearing of any change.
 #pragma once
 
 #include "common/FlatSet.h"
 #include "common/GreenTimer.h"
 
+#include <QDeadlineTimer>
 #include <QSet>
 
 class TarnelServer;
@@ -21,6 +23,7 @@ public:
     void sendToMembersOf(const FlatSet<qint64>& roomIds);
 
 private:
+    void postpone();
     void onService();
 
     TarnelServer* const m_server;
@@ -28,4 +31,5 @@ private:
     QSet<qint64> m_pendingRoomIds;
     FlatSet<qint64> m_lastAddedUserIds;
     GreenTimer m_timer;
+    QDeadlineTimer m_endOfPostponing;
 };
