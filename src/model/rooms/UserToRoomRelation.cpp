@@ -2,22 +2,44 @@
 
 namespace {
 
-// Most memberships never leave the defaults. Their bytes are made once and recognised whole, which spares
-// loading, sending and hashing them thirty keys each.
-const QByteArray& defaultBytes()
+struct KnownForm
 {
-    static const QByteArray bytes = UserToRoomRelationProperties().KeyedRecord::toByteArray();
-    return bytes;
+    UserToRoomRelationProperties properties;
+    QByteArray bytes;
+};
+
+// Few memberships have permissions of their own, and the others differ in four flags only. Their bytes are
+// made once and recognised whole, which spares loading, sending and hashing them thirty keys each.
+const QList<KnownForm>& knownForms()
+{
+    static const QList<KnownForm> forms = [] {
+        QList<KnownForm> list;
+        for (int flags = 0; flags < 16; ++flags) {
+            const auto properties = UserToRoomRelationProperties::of(
+                bool(flags & 1), bool(flags & 2), bool(flags & 4), bool(flags & 8), RoomPermissions());
+            list.append({properties, properties.KeyedRecord::toByteArray()});
+        }
+        return list;
+    }();
+    return forms;
 }
 
 } // namespace
 
 QByteArray UserToRoomRelationProperties::toByteArray() const
 {
-    return *this == UserToRoomRelationProperties() ? defaultBytes() : KeyedRecord::toByteArray();
+    for (const KnownForm& form : knownForms()) {
+        if (form.properties == *this)
+            return form.bytes;
+    }
+    return KeyedRecord::toByteArray();
 }
 
 UserToRoomRelationProperties UserToRoomRelationProperties::fromByteArray(QByteArrayView bytes)
 {
-    return bytes == defaultBytes() ? UserToRoomRelationProperties() : KeyedRecord::fromByteArray(bytes);
+    for (const KnownForm& form : knownForms()) {
+        if (form.bytes == bytes)
+            return form.properties;
+    }
+    return KeyedRecord::fromByteArray(bytes);
 }
