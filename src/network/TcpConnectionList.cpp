@@ -39,9 +39,14 @@ TcpConnectionList TcpConnectionList::allByClientProtocolVersionRange(qint16 min,
 
 void TcpConnectionList::sendToAll(const client_server_protocol::OutgoingMessage& message) const
 {
+    allByClientProtocolVersionRange(0, std::numeric_limits<qint16>::max()).sendToEach(message);
+}
+
+void TcpConnectionList::sendToEach(const client_server_protocol::OutgoingMessage& message) const
+{
     QList<TcpSocketWorker*> workers;
-    for (const TcpConnection* connection :
-         allByClientProtocolVersionRange(0, std::numeric_limits<qint16>::max()))
+    workers.reserve(size());
+    for (const TcpConnection* connection : *this)
         workers.append(connection->m_socketWorker);
     TcpSocketWorker::sendToClients(workers, message);
 }

@@ -16,5 +16,8 @@ public:
     // To all that have made their handshake. The message is encoded once, however many they are.
     void sendToAll(const client_server_protocol::OutgoingMessage& message) const;
 
+    // The same to every entry, handshake or not.
+    void sendToEach(const client_server_protocol::OutgoingMessage& message) const;
+
     void removeAllByUserSessionId(const QByteArray& userSessionId);
 };

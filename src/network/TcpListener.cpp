@@ -1,6 +1,7 @@
 #include "network/TcpListener.h"
 
 #include "network/NetworkUtil.h"
+#include "network/impl/OpenSslCertificateGenerator.h"
 #include "network/impl/TcpSocketProtocolResolver.h"
 #include "network/impl/TcpSocketWorkerThreadPool.h"
 
@@ -27,7 +28,7 @@ QSslConfiguration serverConfiguration(const SslCertificate& certificate)
 {
     QSslConfiguration configuration = QSslConfiguration::defaultConfiguration();
     configuration.setLocalCertificateChain(certificate.chain());
-    configuration.setPrivateKey(certificate.privateKey());
+    configuration.setPrivateKey(OpenSslCertificateGenerator::sharedAmongHandshakes(certificate.privateKey()));
 
     // Clients are not verified, and Qt would build a store of all authorities for each of them.
     configuration.setCaCertificates({});

@@ -1,14 +1,13 @@
 // The real program, as an administrator starts it and as clients find it.
 #include "client_server_protocol/messages/Rooms.h"
 #include "common/files/FileUtil.h"
-#include "support/Program.h"
 #include "support/Test.h"
 #include "support/Wait.h"
+#include "support/server/ServerProgram.h"
 #include "support/server/TestServer.h"
 #include "support/storage/Entities.h"
 #include "support/storage/V8Database.h"
 
-#include <QRegularExpression>
 #include <QTcpServer>
 
 using namespace client_server_protocol;
@@ -26,20 +25,10 @@ struct RunningServer : Test
     // Kills the one before.
     void launch(const QStringList& arguments = {}, quint16 port = 0)
     {
-        program.reset();
-        program.emplace(TARNEL_SERVER,
-                        QStringList{"--listen", QString("127.0.0.1:%1").arg(port), "--storage-dir",
-                                    data.folder(), "--ssl-certificate", sslArgs.m_sslCertificatePath,
-                                    "--ssl-private-key", sslArgs.m_sslPrivateKeyPath}
-                            + arguments);
+        program.emplace(data.folder(), sslArgs, arguments, port);
     }
 
-    quint16 port()
-    {
-        const QRegularExpression listening(R"(waiting for incoming connections, address: 127.0.0.1:(\d+)\.)");
-        EXPECT_TRUE(waitUntil([&] { return program->output().contains(listening); })) << log();
-        return listening.match(program->output()).captured(1).toUShort();
-    }
+    quint16 port() { return program->port(); }
 
     LoginResponse logIn(const char* userName, const char* password, ClientType type = ClientType::Windows)
     {
@@ -52,7 +41,7 @@ struct RunningServer : Test
 
     TemporaryDatabase data;
     const SslArgs sslArgs = writeTestCertificate(data.folder());
-    std::optional<Program> program;
+    std::optional<ServerProgram> program;
 };
 
 } // namespace

@@ -125,22 +125,6 @@ TEST_F(BadClient, withAFloodOfRequestsGetsAllAnswersInOrder)
         ASSERT_EQ(m_stranger.waitFor<TcpPingResponse>().requestId(), id);
 }
 
-TEST_F(BadClient, withAFloodPutsOnlyAFewRequestsInFrontOfOthers)
-{
-    m_stranger.sendRaw(TestClient::frameOf(TcpPingRequest(1, 0, 0)).repeated(2'000));
-    m_stranger.socket().flush();
-
-    // A slow main thread, which gives the worker all the time it needs to pile requests up.
-    int mostInOnePass = 0;
-    while (m_pingCount < 500) {
-        QThread::msleep(2);
-        const int before = m_pingCount;
-        runPendingEvents();
-        mostInOnePass = qMax(mostInOnePass, m_pingCount - before);
-    }
-    EXPECT_LE(mostInOnePass, 32);
-}
-
 TEST_F(BadClient, isNotReadFasterThanTheMainThreadAnswers)
 {
     constexpr int Count = 600;

@@ -25,6 +25,26 @@ TEST(Mailbox, runsFollowUpsAfterTheBatchAndTheirsInTheNextPass)
     EXPECT_EQ(order, "first second follow-up late");
 }
 
+TEST(Mailbox, goesOnDeliveringOnlyToACrowdAndOnlyForItsTime)
+{
+    // Each task posts its successor, up to a hundred in all.
+    const auto countOfOnePass = [](int maxDeliveryMs, int crowdSize) {
+        Mailbox mailbox(maxDeliveryMs);
+        int count = 0;
+        Mailbox::Task task = [&] {
+            if (++count + crowdSize <= 100)
+                mailbox.post(task);
+        };
+        for (int i = 0; i < crowdSize; ++i)
+            mailbox.post(task);
+        QCoreApplication::sendPostedEvents();
+        return count;
+    };
+    EXPECT_EQ(countOfOnePass(60'000, 10), 100);
+    EXPECT_EQ(countOfOnePass(60'000, 2), 2);
+    EXPECT_EQ(countOfOnePass(0, 10), 10);
+}
+
 TEST(Mailbox, keepsTheTasksBehindOneThatThrows)
 {
     Mailbox mailbox;

@@ -1,8 +1,16 @@
 #include "network/impl/Mailbox.h"
 
+#include <QDeadlineTimer>
 #include <QScopeGuard>
 
 #include <utility>
+
+namespace {
+
+// So a client that waits for each answer on a quiet server always finds its next request in a later pass.
+constexpr size_t MinCrowdSize = 8;
+
+} // namespace
 
 void Mailbox::post(Task task)
 {
@@ -32,17 +40,25 @@ void Mailbox::deliver()
     auto resumeLater = qScopeGuard([this] { wakeUp(); });
 
     m_isWakeUpPending = false;
-    {
-        const QMutexLocker lock(&m_mutex);
-        addToBatch(&m_posted);
-    }
-    m_areFollowUpsNext = true;
-    runBatch();
-    m_areFollowUpsNext = false;
-    addToBatch(&m_followUps);
-    runBatch();
+    const QDeadlineTimer end(m_maxDeliveryMs);
+    bool isCrowded = false;
+    do {
+        takePosted();
+        isCrowded = m_batch.size() >= MinCrowdSize;
+        m_areFollowUpsNext = true;
+        runBatch();
+        m_areFollowUpsNext = false;
+        addToBatch(&m_followUps);
+        runBatch();
+    } while ((isCrowded || !m_followUps.empty()) && !end.hasExpired());
 
     resumeLater.dismiss();
+}
+
+void Mailbox::takePosted()
+{
+    const QMutexLocker lock(&m_mutex);
+    addToBatch(&m_posted);
 }
 
 void Mailbox::addToBatch(std::deque<Task>* tasks)

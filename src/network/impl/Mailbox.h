@@ -15,19 +15,27 @@ class Mailbox : public QObject
 public:
     using Task = std::function<void()>;
 
+    // While tasks keep coming in crowds or follow-ups are left, one delivery goes on for so long. What its
+    // thread does once in each pass of the event loop is then shared by more of them.
+    explicit Mailbox(int maxDeliveryMs = 0) : m_maxDeliveryMs(maxDeliveryMs) {}
+
     // A task must not destroy the mailbox.
     void post(Task task);
 
     // From the mailbox's own thread: the task runs when the present batch is through, so that it can do once
-    // what several tasks of the batch have asked for. A follow-up's own follow-ups wait for the next pass of
-    // the event loop, which lets the sockets and timers of the thread have their turn.
+    // what several tasks of the batch have asked for. A follow-up's own follow-ups wait for the next batch,
+    // as a rule in the next pass of the event loop, which lets the sockets and timers of the thread have
+    // their turn.
     void postFollowUp(Task task);
 
 private:
     void wakeUp();
     void deliver();
+    void takePosted();
     void addToBatch(std::deque<Task>* tasks);
     void runBatch();
+
+    const int m_maxDeliveryMs;
 
     QMutex m_mutex;
     std::deque<Task> m_posted;

@@ -133,6 +133,27 @@ bool OpenSslCertificateGenerator::belongTogether(const QSslCertificate& certific
     return isPair;
 }
 
+QSslKey OpenSslCertificateGenerator::sharedAmongHandshakes(const QSslKey& privateKey)
+{
+    if (privateKey.isNull() || privateKey.algorithm() != QSsl::Rsa)
+        return privateKey;
+
+    // Qt leaves a key as it is only if it does not know the algorithm, so it gets an empty one, filled
+    // afterwards.
+    const QSslKey shared(static_cast<Qt::HANDLE>(EVP_PKEY_new()));
+    auto* target = static_cast<EVP_PKEY*>(shared.handle());
+    const OpenSslPointer<EVP_PKEY> source = readKey(privateKey.toPem());
+    const OpenSslPointer<EVP_PKEY_CTX> context(EVP_PKEY_CTX_new_from_name(nullptr, "RSA", nullptr));
+    OSSL_PARAM* numbers = nullptr;
+    const bool isFilled = target && source && context
+                          && EVP_PKEY_todata(source.get(), EVP_PKEY_KEYPAIR, &numbers) == 1
+                          && EVP_PKEY_fromdata_init(context.get()) == 1
+                          && EVP_PKEY_fromdata(context.get(), &target, EVP_PKEY_KEYPAIR, numbers) == 1;
+    OSSL_PARAM_free(numbers);
+    ERR_clear_error();
+    return isFilled ? shared : privateKey;
+}
+
 QStringList OpenSslCertificateGenerator::getLastErrors()
 {
     return QString::fromUtf8(writtenBy(ERR_print_errors)).split('\n', Qt::SkipEmptyParts);

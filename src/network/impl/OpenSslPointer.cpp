@@ -17,6 +17,11 @@ void OpenSslDeleter::operator()(EVP_PKEY* key) const
     EVP_PKEY_free(key);
 }
 
+void OpenSslDeleter::operator()(EVP_PKEY_CTX* context) const
+{
+    EVP_PKEY_CTX_free(context);
+}
+
 void OpenSslDeleter::operator()(X509* certificate) const
 {
     X509_free(certificate);

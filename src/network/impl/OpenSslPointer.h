@@ -10,6 +10,7 @@ struct OpenSslDeleter
     void operator()(BIO* bio) const;
     void operator()(EVP_CIPHER_CTX* context) const;
     void operator()(EVP_PKEY* key) const;
+    void operator()(EVP_PKEY_CTX* context) const;
     void operator()(X509* certificate) const;
 };
 

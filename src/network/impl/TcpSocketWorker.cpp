@@ -14,10 +14,14 @@ namespace {
 // What the socket reads ahead, and so about the most that one turn receives.
 constexpr qint64 ReadBufferSize = 128 * 1024;
 
-// The weight of frames that one turn decodes, and that may wait for the main thread: a large message or 16
-// small ones. Those 16 are all that a flood can put in front of another client's request.
+// The weight of frames that one turn decodes, and that may wait for the main thread: a large message or 256
+// small ones, which is enough for a burst of writes to share its commits.
 constexpr qint64 WeightLimit = 1024 * 1024;
-constexpr qint64 LeastWeight = WeightLimit / 16;
+constexpr qint64 LeastWeight = WeightLimit / 256;
+constexpr qint64 WeightToReadAgain = WeightLimit / 2;
+
+// A turn encodes one message, and more only within this time.
+constexpr int EncodingTimeMs = 1;
 
 // For the last bytes to go out, or for the last messages of a client that has gone to be read.
 constexpr int EndingTimeoutMs = 5'000;
@@ -30,6 +34,11 @@ TcpSocketWorker::TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, 
       m_connection(connection),
       m_thread(thread),
       m_decoder(decoder),
+      m_lane(std::make_shared<RequestLane>(thread->mainMailbox(),
+                                           [this, connection = m_connection] {
+                                               if (connection)
+                                                   m_thread->mailbox()->post([this] { write(std::nullopt); });
+                                           })),
       m_writer(socket),
       m_stats(socket->peerAddress()),
       m_logBudget(std::make_shared<LogBudget>(socket->peerAddress().toString()))
@@ -110,6 +119,7 @@ void TcpSocketWorker::takeTurn()
 {
     m_isTurnScheduled = false;
     const LogBudget::Scope logScope(m_logBudget.get());
+    encodeMessages();
     if (isConnected())
         m_stats.onDataSent(m_writer.flush());
     if (m_isClosing)
@@ -118,13 +128,24 @@ void TcpSocketWorker::takeTurn()
         readMessages();
 }
 
-void TcpSocketWorker::write(const OutgoingMessage& message)
+void TcpSocketWorker::write(const Outgoing& outgoing)
 {
-    if (!isConnected())
-        return;
-    const LogBudget::Scope logScope(m_logBudget.get());
-    m_writer.append(message.frame(m_compression));
+    m_unencoded.enqueue(outgoing);
     scheduleTurn();
+}
+
+void TcpSocketWorker::encodeMessages()
+{
+    const QDeadlineTimer end(EncodingTimeMs);
+    while (!m_unencoded.isEmpty()) {
+        const Outgoing outgoing = m_unencoded.dequeue();
+        if (!outgoing)
+            m_lane->endBreak();
+        else if (isConnected())
+            m_writer.append(outgoing->frame(m_compression));
+        if (!m_unencoded.isEmpty() && end.hasExpired())
+            return scheduleTurn();
+    }
 }
 
 void TcpSocketWorker::readMessages()
@@ -196,7 +217,7 @@ void TcpSocketWorker::onNetworkMessageCreated(const MessageDecoder::Result& mess
     }
 
     m_weightWaitingForMainThread += weight;
-    m_thread->mainMailbox()->post([this, connection = m_connection, message, weight] {
+    m_lane->post([this, connection = m_connection, message, weight] {
         if (!connection)
             return;
         onMessageTakenByMainThread(weight);
@@ -208,7 +229,7 @@ void TcpSocketWorker::onNetworkMessageCreated(const MessageDecoder::Result& mess
 void TcpSocketWorker::onMessageTakenByMainThread(qint64 weight)
 {
     const qint64 before = m_weightWaitingForMainThread.fetch_sub(weight);
-    if (before >= WeightLimit && before - weight < WeightLimit)
+    if (before >= WeightToReadAgain && before - weight < WeightToReadAgain)
         m_thread->mailbox()->post([this] { scheduleTurn(); });
 }
 
@@ -223,7 +244,7 @@ void TcpSocketWorker::goOnClosing()
     if (const qint64 unread = m_socket->bytesAvailable())
         m_socket->skip(unread);
 
-    if (isConnected() && m_writer.isEmpty())
+    if (isConnected() && m_unencoded.isEmpty() && m_writer.isEmpty())
         m_socket->disconnectFromHost();
     if (m_socket->state() == QAbstractSocket::UnconnectedState)
         deleteLater();
@@ -257,7 +278,7 @@ void TcpSocketWorker::reportDisconnect()
 {
     if (std::exchange(m_isDisconnectReported, true))
         return;
-    m_thread->mainMailbox()->post([connection = m_connection] {
+    m_lane->post([connection = m_connection] {
         if (connection)
             emit connection->disconnectedFromHost(connection);
     });

@@ -12,12 +12,14 @@
 #include "network/impl/FrameReader.h"
 #include "network/impl/FrameWriter.h"
 #include "network/impl/MessageDecoder.h"
+#include "network/impl/RequestLane.h"
 #include "network/impl/TcpSocketWorkerStats.h"
 
 #include <QFutureWatcher>
 #include <QPointer>
 
 #include <atomic>
+#include <optional>
 
 class TcpConnection;
 class TcpSocketWorkerThread;
@@ -43,7 +45,11 @@ private:
     void init();
     void scheduleTurn();
     void takeTurn();
-    void write(const client_server_protocol::OutgoingMessage& message);
+
+    // In place of a message: the lane's break is over when all before it are encoded.
+    using Outgoing = std::optional<client_server_protocol::OutgoingMessage>;
+    void write(const Outgoing& outgoing);
+    void encodeMessages();
 
     void readMessages();
     bool mayTakeFrames() const;
@@ -65,6 +71,8 @@ private:
     MessageDecoder* const m_decoder;
 
     FrameReader m_reader;
+    const std::shared_ptr<RequestLane> m_lane;
+    QQueue<Outgoing> m_unencoded;
     FrameWriter m_writer;
     TcpSocketWorkerStats m_stats;
     const std::shared_ptr<LogBudget> m_logBudget;

@@ -1,11 +1,13 @@
 #include "network/impl/TcpSocketWorkerThread.h"
 
 #include "diagnostics/ExecutionMonitor.h"
+#include "network/impl/EpollEventDispatcher.h"
 
 TcpSocketWorkerThread::TcpSocketWorkerThread(const QString& name, Mailbox* mainMailbox)
     : m_mainMailbox(mainMailbox)
 {
     setObjectName(name + '-' + QString::number(quintptr(this), 16));
+    setEventDispatcher(new EpollEventDispatcher);
     m_mailbox.moveToThread(this);
     start();
 }

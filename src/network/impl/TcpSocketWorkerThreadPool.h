@@ -16,7 +16,11 @@ public:
     TcpSocketWorkerThread* nextThread() { return m_threads[m_useCount++ % m_threads.size()].get(); }
 
 private:
-    Mailbox m_mainMailbox;
+    // Each pass of the main thread that has written ends in a commit, which costs as much as a hundred
+    // messages.
+    static constexpr int MaxMainDeliveryMs = 5;
+
+    Mailbox m_mainMailbox{MaxMainDeliveryMs};
     std::vector<std::unique_ptr<TcpSocketWorkerThread>> m_threads;
     size_t m_useCount = 0;
 };

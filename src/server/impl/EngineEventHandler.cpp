@@ -152,8 +152,7 @@ void EngineEventHandler::sendRoomPictureChangedEvent(qint64 roomId)
 
 void EngineEventHandler::sendToEveryConnectionIn(qint64 roomId, const OutgoingMessage& message)
 {
-    for (TcpConnection* connection : m_select.connectionsByRoomId(roomId))
-        connection->sendToClient(message);
+    m_select.connectionsByRoomId(roomId).sendToEach(message);
 }
 
 TextMessage EngineEventHandler::findTextMessageOrComplain(qint64 textMessageId) const

@@ -1,0 +1,65 @@
+#include "network/impl/RequestLane.h"
+
+#include <QElapsedTimer>
+#include <QScopeGuard>
+
+#include <utility>
+
+namespace {
+
+constexpr qint64 NanosecondsBetweenBreaks = 5'000'000;
+
+} // namespace
+
+RequestLane::RequestLane(Mailbox* mainMailbox, Mailbox::Task onBreak)
+    : m_mainMailbox(mainMailbox),
+      m_onBreak(std::move(onBreak))
+{
+}
+
+void RequestLane::post(Mailbox::Task task)
+{
+    QMutexLocker lock(&m_mutex);
+    m_tasks.append(std::move(task));
+    const bool wasIdle = std::exchange(m_isIdle, false);
+    lock.unlock();
+    if (wasIdle)
+        askForTurn(&Mailbox::post);
+}
+
+void RequestLane::endBreak()
+{
+    askForTurn(&Mailbox::post);
+}
+
+// Or falls idle, if no task is left.
+void RequestLane::askForTurn(void (Mailbox::*post)(Mailbox::Task))
+{
+    QMutexLocker lock(&m_mutex);
+    m_isIdle = m_tasks.isEmpty();
+    if (m_isIdle)
+        return;
+    lock.unlock();
+    (m_mainMailbox->*post)([lane = shared_from_this()] { lane->takeTurn(); });
+}
+
+void RequestLane::takeTurn()
+{
+    QMutexLocker lock(&m_mutex);
+    const Mailbox::Task task = m_tasks.dequeue();
+    lock.unlock();
+
+    QElapsedTimer timer;
+    timer.start();
+    const auto evenIfItThrows = qScopeGuard([&] { goOn(timer.nsecsElapsed()); });
+    task();
+}
+
+void RequestLane::goOn(qint64 spentNanoseconds)
+{
+    m_nanosecondsSinceBreak += spentNanoseconds;
+    if (m_nanosecondsSinceBreak < NanosecondsBetweenBreaks)
+        return askForTurn(&Mailbox::postFollowUp);
+    m_nanosecondsSinceBreak = 0;
+    m_onBreak();
+}

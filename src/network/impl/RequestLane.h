@@ -1,0 +1,36 @@
+// The way from one connection to the main thread. Its tasks run in their order, but in turns with those of
+// the other lanes: however many a client has waiting, only one of them stands before another client's.
+//
+// After some milliseconds of work a lane takes a break, so that the answers do not pile up faster than the
+// connection's thread can encode them.
+#pragma once
+
+#include "network/impl/Mailbox.h"
+
+#include <QQueue>
+
+#include <memory>
+
+class RequestLane : public std::enable_shared_from_this<RequestLane>
+{
+public:
+    // The callback runs on the main thread, and must see to it that the break is ended.
+    RequestLane(Mailbox* mainMailbox, Mailbox::Task onBreak);
+
+    // Both from any thread.
+    void post(Mailbox::Task task);
+    void endBreak();
+
+private:
+    void askForTurn(void (Mailbox::*post)(Mailbox::Task));
+    void takeTurn();
+    void goOn(qint64 spentNanoseconds);
+
+    Mailbox* const m_mainMailbox;
+    const Mailbox::Task m_onBreak;
+    qint64 m_nanosecondsSinceBreak = 0;
+
+    QMutex m_mutex;
+    QQueue<Mailbox::Task> m_tasks;
+    bool m_isIdle = true; // neither waiting for a turn, nor in one, nor on a break
+};

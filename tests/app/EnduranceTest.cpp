@@ -1,0 +1,245 @@
+// The real program under violence: killed in the middle of its work, and beset by bad clients.
+#include "client_server_protocol/messages/Pings.h"
+#include "client_server_protocol/messages/Synchronisation.h"
+#include "client_server_protocol/messages/TextMessages.h"
+#include "support/Test.h"
+#include "support/Wait.h"
+#include "support/server/ServerProgram.h"
+#include "support/server/TestServer.h"
+#include "support/storage/Entities.h"
+
+#include <QElapsedTimer>
+#include <QtEndian>
+
+using namespace client_server_protocol;
+using namespace testing;
+
+namespace {
+
+constexpr qint64 MiB = 1024 * 1024;
+
+CreateTextMessageRequest messageTo(const Room& room, const QString& text)
+{
+    return CreateTextMessageRequest(Request::nextRequestId(), room.m_roomId, /*parentTextMessageId=*/0,
+                                    TextMessageType::Regular, TextMarkupType::TextPlain, text,
+                                    TextMessageProperties().toByteArray());
+}
+
+struct Endurance : Test
+{
+    Endurance()
+    {
+        // The address sanitizer would keep 256 MiB of freed memory, which is not the server's doing.
+        qputenv("ASAN_OPTIONS", qgetenv("ASAN_OPTIONS") + ":quarantine_size_mb=8");
+
+        const std::unique_ptr<Storage> storage = data.open();
+        ann = addUser(storage.get(), "ann");
+        bob = addUser(storage.get(), "bob");
+        eve = addUser(storage.get(), "eve");
+        room = addRoom(storage.get(), {ann, bob});
+        evesLongMessage = addMessage(storage.get(), eve, addRoom(storage.get(), {eve}), QString(MiB, 'x'));
+    }
+
+    void start() { server.emplace(data.folder(), sslArgs); }
+
+    TestClient& connect() { return clients.emplace_back(server->port()); }
+
+    TestClient& logIn(const User& user)
+    {
+        TestClient& client = connect();
+        client.handshake(Compression::Forbidden);
+        const LoginResponse response =
+            client.ask<LoginRequest>(user.m_userName, user.m_userName, ClientType::Windows, "", false);
+        EXPECT_EQ(response.status(), LoginResponseStatus::Success);
+        return client;
+    }
+
+    TemporaryDatabase data;
+    const SslArgs sslArgs = writeTestCertificate(data.folder());
+    User ann, bob, eve;
+    Room room;
+    TextMessage evesLongMessage;
+    std::optional<ServerProgram> server;
+    std::deque<TestClient> clients;
+};
+
+TEST_F(Endurance, aKillUnderLoadLosesNothingThatWasAnsweredASecondBefore)
+{
+    constexpr int WriterCount = 10;
+    constexpr int GraceMs = 1000;
+    constexpr int LeastOwedCount = 200;
+
+    QElapsedTimer clock;
+    clock.start();
+    QStringList answeredRows;
+    QList<qint64> answerTimes;
+    const auto owedCount = [&] {
+        return std::lower_bound(answerTimes.begin(), answerTimes.end(), clock.elapsed() - GraceMs)
+               - answerTimes.begin();
+    };
+
+    start();
+    for (int i = 0; i < WriterCount; ++i)
+        logIn(i % 2 ? ann : bob);
+    for (TestClient& writer : clients) {
+        const auto writeNext = [this, &writer] {
+            const CreateTextMessageRequest request =
+                messageTo(room, QString::number(Request::nextRequestId()));
+            writer.send(request);
+            return request.text();
+        };
+        writer.setMessageHandler([&, writeNext, text = writeNext()](const NetworkMessage& message) mutable {
+            if (const auto* response = message.as<CreateTextMessageResponse>()) {
+                answeredRows.append(QString("%1|%2").arg(response->createdTextMessageId()).arg(text));
+                answerTimes.append(clock.elapsed());
+                text = writeNext();
+            }
+            return true;
+        });
+    }
+    ASSERT_TRUE(waitUntil([&] { return owedCount() >= LeastOwedCount; }));
+    const QStringList owedRows = answeredRows.first(owedCount());
+    server.reset(); // with SIGKILL
+    clients.clear();
+
+    // The server comes first: it must get over the lock file and a half-written transaction by itself.
+    start();
+    TestClient& reader = logIn(bob);
+    const qint64 lastOwedId = owedRows.last().section('|', 0, 0).toLongLong();
+    EXPECT_THAT(reader.ask<TextMessagesRequest>(PackedIdSet{lastOwedId}).textMessages(), SizeIs(1));
+    EXPECT_GT(reader.ask(messageTo(room, "Back again")).createdTextMessageId(), lastOwedId);
+
+    const QStringList storedRows = data.query("SELECT TEXT_MESSAGE_ID, TEXT_MESSAGE_TEXT FROM TEXT_MESSAGE");
+    const QSet<QString> lostRows =
+        QSet(owedRows.begin(), owedRows.end()) - QSet(storedRows.begin(), storedRows.end());
+    EXPECT_THAT(lostRows, IsEmpty());
+    EXPECT_TRUE(data.isIntact());
+}
+
+QByteArray frameHeader(qint32 length)
+{
+    QByteArray header = DataFrame(QByteArray()).toByteArray();
+    qToLittleEndian(length, header.data() + DataFrame::SignatureSize);
+    return header;
+}
+
+// An attack begins, and gives the condition that says that the server has dealt with all of it.
+using IsOver = std::function<bool()>;
+
+// Repeats the bytes as fast as the server takes them, and then pings.
+IsOver pour(TestClient& stranger, const QByteArray& bytes, int count)
+{
+    return [&stranger, bytes, count]() mutable {
+        const QSslSocket& socket = stranger.socket();
+        while (count > 0 && !stranger.isClosed()
+               && socket.bytesToWrite() + socket.encryptedBytesToWrite() < 8 * MiB) {
+            stranger.sendRaw(bytes);
+            if (--count == 0)
+                stranger.send(TcpPingRequest(1, 0, 0));
+        }
+        return !stranger.inbox().empty() && stranger.inbox().back()->type() == TcpPingResponse::Type;
+    };
+}
+
+IsOver garbage(Endurance& scene)
+{
+    TestClient& stranger = scene.connect();
+    stranger.handshake();
+    return [&stranger, goOn = pour(stranger, QByteArray(MiB, 'x'), 1'000)] {
+        return goOn() || stranger.isClosed();
+    };
+}
+
+IsOver impossibleLengths(Endurance& scene)
+{
+    return pour(scene.connect(), frameHeader(INT_MAX) + frameHeader(-1), 20'000);
+}
+
+// Each of the largest size, and none with a message in it.
+IsOver endlessFrames(Endurance& scene)
+{
+    return pour(scene.connect(), DataFrame(QByteArray(DataFrame::MaxPayloadSize, 'x')).toByteArray(), 16);
+}
+
+// It claims to unpack to one byte.
+IsOver decompressionBombs(Endurance& scene)
+{
+    QByteArray packed = qCompress(QByteArray(256 * MiB, 0), /*compressionLevel=*/1);
+    qToBigEndian(quint32(1), packed.data());
+    const QByteArray code = TcpPingRequest(1, 0, 0).toByteArray(Compression::Forbidden).first(2);
+    return pour(scene.connect(), DataFrame(hex("007f") + code + packed).toByteArray(), 5);
+}
+
+IsOver neverReading(Endurance& scene)
+{
+    TestClient& witness = scene.logIn(scene.eve);
+    TestClient& deaf = scene.logIn(scene.eve);
+    deaf.stopReading();
+    const TextMessagesRequest request(1, PackedIdSet{scene.evesLongMessage.m_textMessageId});
+    deaf.sendRaw(TestClient::frameOf(request).repeated(300));
+    deaf.send(messageTo(makeRoom(scene.evesLongMessage.m_roomId), "That was all"));
+    return [&witness] { return !witness.takeAll<TextMessageCreatedEvent>().isEmpty(); };
+}
+
+// The one behind them is served only after they have been accepted.
+IsOver silentConnections(Endurance& scene)
+{
+    const auto sockets = std::make_shared<std::array<QTcpSocket, 500>>();
+    for (QTcpSocket& socket : *sockets)
+        socket.connectToHost(QHostAddress::LocalHost, scene.server->port());
+    return [sockets, isOver = pour(scene.connect(), QByteArray(), 1)] { return isOver(); };
+}
+
+IsOver pingFlood(Endurance& scene)
+{
+    constexpr int Count = 10'000;
+    TestClient& stranger = scene.connect();
+    stranger.sendRaw(TestClient::frameOf(TcpPingRequest(1, 0, 0)).repeated(Count));
+    return [&stranger] { return stranger.inbox().size() == Count; };
+}
+
+struct Attack
+{
+    const char* name;
+    IsOver (*begin)(Endurance&);
+    qint64 maxGrowthInMiB; // with room for the sanitizers
+};
+
+const Attack attacks[] = {
+    {"garbage", garbage, 32},
+    {"impossibleLengths", impossibleLengths, 32},
+    {"endlessFrames", endlessFrames, 96},
+    {"decompressionBombs", decompressionBombs, 224},
+    {"neverReading", neverReading, 128},
+    {"silentConnections", silentConnections, 32},
+    {"pingFlood", pingFlood, 32},
+};
+
+struct Siege : Endurance, WithParamInterface<Attack>
+{
+};
+
+TEST_P(Siege, leavesOthersTalkingAndMemoryBounded)
+{
+    start();
+    TestClient& anns = logIn(ann);
+    TestClient& bobs = logIn(bob);
+    const qint64 bytesBefore = server->residentBytes();
+
+    const IsOver isOver = GetParam().begin(*this);
+    const auto talkUntilOver = [&] {
+        const bool wasOver = isOver();
+        const qint64 id = anns.ask(messageTo(room, "Still there?")).createdTextMessageId();
+        EXPECT_EQ(bobs.waitFor<TextMessageCreatedEvent>().textMessage().m_textMessageId, id);
+        return wasOver || anns.isClosed();
+    };
+    ASSERT_TRUE(waitUntil(talkUntilOver, /*timeoutMs=*/120'000));
+
+    EXPECT_FALSE(anns.isClosed() || bobs.isClosed());
+    EXPECT_LT((server->peakResidentBytes() - bytesBefore) / MiB, GetParam().maxGrowthInMiB);
+}
+
+INSTANTIATE_TEST_SUITE_P(Endurance, Siege, ValuesIn(attacks),
+                         [](const auto& info) { return info.param.name; });
+
+} // namespace
