@@ -9,6 +9,7 @@
 #include "engine/users/UserEngine.h"
 #include "network/TcpConnection.h"
 #include "network_message_processor/gate/GateRules.h"
+#include "network_message_processor/handlers/CredentialLimit.h"
 #include "network_message_processor/handlers/Families.h"
 #include "server/TarnelServer.h"
 #include "server/UserSession.h"
@@ -28,7 +29,7 @@ constexpr int WebApiAccessTokenSize = 16;
 bool isPasswordOf(const User& user, const QString& password)
 {
     const QByteArray stored = user.m_passwordHash.toUtf8();
-    return !stored.isEmpty()
+    return !stored.isEmpty() && password.size() <= MaxCredentialLength
            && (ByteArrayUtil::areSecretsEqual(User::passwordHash(password).toUtf8(), stored)
                || ByteArrayUtil::areSecretsEqual(password.toUtf8(), stored));
 }
@@ -102,6 +103,8 @@ void runLogin(const LoginRequest& request, const RequestContext& context, Reply<
     const LoginResponseStatus status = checkCredentials(user, request.password(), context.engine());
     if (status != LoginResponseStatus::Success)
         return refuse(status);
+    if (request.clientDeviceToken().size() > MaxCredentialLength)
+        return refuse(LoginResponseStatus::UnknownError);
 
     const UserSession* session =
         reuseOrCreateSession(user.m_userId, request, context.server()->userSessionPool());

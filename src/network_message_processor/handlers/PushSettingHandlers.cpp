@@ -3,6 +3,7 @@
 #include "engine/Engine.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "network_message_processor/gate/GateRules.h"
+#include "network_message_processor/handlers/CredentialLimit.h"
 #include "network_message_processor/handlers/Families.h"
 #include "server/TarnelServer.h"
 #include "server/UserSession.h"
@@ -16,6 +17,9 @@ namespace {
 SetClientDeviceTokenResponse setClientDeviceToken(const SetClientDeviceTokenRequest& request,
                                                   const RequestContext& context)
 {
+    if (request.clientDeviceToken().size() > MaxCredentialLength)
+        return {request.requestId(), ResponseError("Device token is too long.")};
+
     UserSession* session = context.findRequesterSession();
     if (!session)
         return SetClientDeviceTokenResponse(request.requestId());
@@ -31,6 +35,9 @@ SetClientDeviceTokenResponse setClientDeviceToken(const SetClientDeviceTokenRequ
 SetPushNotificationEncryptionKeyResponse
 setEncryptionKey(const SetPushNotificationEncryptionKeyRequest& request, const RequestContext& context)
 {
+    if (request.encryptionKey().size() > MaxCredentialLength)
+        return {request.requestId(), ResponseError("Encryption key is too long.")};
+
     if (UserSession* session = context.findRequesterSession())
         session->setPushNotificationEncryptionKey(request.encryptionKey());
     else

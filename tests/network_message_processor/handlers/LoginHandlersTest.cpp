@@ -2,6 +2,7 @@
 #include "common/Sha1.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "engine/users/UserEngine.h"
+#include "network_message_processor/handlers/CredentialLimit.h"
 #include "server/TarnelServer.h"
 #include "server/UserSessionPool.h"
 #include "support/server/ServerFixture.h"
@@ -94,6 +95,22 @@ TEST_F(Login, takesTheExactNameOfAnActiveUserWithHisPasswordOrItsHash)
     expectStatus("ann", "ann", LoginResponseStatus::Success);
     expectStatus("ann", hash, LoginResponseStatus::Success);
     EXPECT_FALSE(m_log.contains(hash));
+}
+
+TEST_F(Login, neitherHashesNorKeepsACredentialOfAbsurdLength)
+{
+    const QString longest(handlers::MaxCredentialLength, u'x');
+    const QString tooLong = longest + u'x';
+    change(m_ann, [&](User& user) { user.m_passwordHash = User::passwordHash(tooLong); });
+    expectStatus("ann", tooLong, LoginResponseStatus::InvalidPasswordError);
+
+    change(m_ann, [&](User& user) { user.m_passwordHash = User::passwordHash(longest); });
+    const auto statusWithToken = [&](const QString& token) {
+        return connectClient().ask<LoginRequest>("ann", longest, ClientType::Android, token, true).status();
+    };
+    EXPECT_EQ(statusWithToken(tooLong), LoginResponseStatus::UnknownError);
+    EXPECT_EQ(sessionCount(), 0);
+    EXPECT_EQ(statusWithToken(longest), LoginResponseStatus::Success);
 }
 
 TEST_F(Login, neverFallsBackOnTheStoredPasswordWhileTheDirectoryIsInCharge)

@@ -1,5 +1,6 @@
 #include "client_server_protocol/messages/PushNotifications.h"
 #include "engine/settings/ServerPropertyEngine.h"
+#include "network_message_processor/handlers/CredentialLimit.h"
 #include "server/UserSession.h"
 #include "support/server/ServerFixture.h"
 
@@ -24,6 +25,20 @@ TEST_F(PushSettings, aDeviceTokenEndsTheOtherSessionsOfThatUserThatHaveIt)
     EXPECT_EQ(sessionOf(fresh)->clientDeviceToken(), "token");
     EXPECT_NE(sessionOf(tablet), nullptr);
     EXPECT_NE(sessionOf(bob), nullptr);
+}
+
+TEST_F(PushSettings, aSessionKeepsNoTokenOrKeyOfAbsurdLength)
+{
+    LoggedInClient& phone = logIn(addUser("ann"), ClientType::iOS, "phone");
+    const QByteArray tooLong(handlers::MaxCredentialLength + 1, 'x');
+
+    EXPECT_EQ(phone.ask<SetClientDeviceTokenRequest>(QString::fromLatin1(tooLong)).error().errorText(),
+              "Device token is too long.");
+    EXPECT_EQ(phone.ask<SetPushNotificationEncryptionKeyRequest>(tooLong).error().errorText(),
+              "Encryption key is too long.");
+
+    EXPECT_EQ(sessionOf(phone)->clientDeviceToken(), "phone");
+    EXPECT_TRUE(sessionOf(phone)->pushNotificationEncryptionKey().isEmpty());
 }
 
 TEST_F(PushSettings, keyAndOptionsBelongToOneSessionAndSurviveARestart)
