@@ -25,3 +25,8 @@ qint64 ChangeCounter::lastChangeSeenBy(qint64 userId, const FlatSet<qint64>& his
         last = std::max(last, m_lastChangeByRoomId.value(roomId));
     return last;
 }
+
+qint64 ChangeCounter::lastChangeSeenIn(qint64 roomId) const
+{
+    return std::max(m_lastChangeOfEverything, m_lastChangeByRoomId.value(roomId));
+}

@@ -16,6 +16,7 @@ public:
     void membershipChanged(qint64 userId, qint64 roomId);
 
     qint64 lastChangeSeenBy(qint64 userId, const FlatSet<qint64>& hisRoomIds) const;
+    qint64 lastChangeSeenIn(qint64 roomId) const;
 
 private:
     qint64 m_count = 0;

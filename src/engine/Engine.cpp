@@ -42,7 +42,7 @@ struct Engine::Members
     UserSessionSnapshotEngine sessionSnapshots{context};
 
     UsersToRoomsCharts charts{context};
-    RoomsDisplayNamesWatcher roomNames{context.engine};
+    RoomsDisplayNamesWatcher roomNames{context};
 };
 
 Engine::Engine(std::unique_ptr<Storage> storage, const EngineDelays& delays, QObject* parent)

@@ -36,6 +36,20 @@ TEST_F(RoomsDisplayNamesWatcherTest, aNameDependsOnTheRoomAndOnWhoLooks)
     EXPECT_EQ(log.take(QtCriticalMsg), QStringList{"Room not found by roomId=1."});
 }
 
+TEST_F(RoomsDisplayNamesWatcherTest, aNameFollowsChangesThatAreNotAnnounced)
+{
+    engine.addPrivateRoom(ann, bob);
+    rename(room, "");
+    EXPECT_EQ(names->roomDisplayName(1, 1), "ann, bob");
+    EXPECT_EQ(names->roomDisplayName(2, 1), "bob");
+    const QSignalBlocker asInAnImport(engine.get());
+
+    engine.addMember(cat, room);
+    EXPECT_EQ(names->roomDisplayName(1, 1), "ann, bob, cat");
+    engine.users()->updateUser(makeUser(2, "robert"));
+    EXPECT_EQ(names->roomDisplayName(2, 1), "robert");
+}
+
 TEST_F(RoomsDisplayNamesWatcherTest, signalsTheNamesThatWereAskedForAndHaveChanged)
 {
     engine.addPrivateRoom(ann, bob);

@@ -1,5 +1,6 @@
 #include "engine/rooms/RoomsDisplayNamesWatcher.h"
 
+#include "engine/ChangeCounter.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
 #include "engine/EngineEvents.h"
@@ -12,17 +13,20 @@ RoomsDisplayNamesWatcher* RoomsDisplayNamesWatcher::instance(const Engine* engin
     return engine->roomsDisplayNamesWatcher();
 }
 
-RoomsDisplayNamesWatcher::RoomsDisplayNamesWatcher(const Engine* engine) : m_engine(engine)
+RoomsDisplayNamesWatcher::RoomsDisplayNamesWatcher(const EngineContext& context)
+    : m_engine(context.engine),
+      m_changes(context.changes)
 {
-    connect(engine, &Engine::engineEvent, this, &RoomsDisplayNamesWatcher::onEngineEvent);
+    connect(m_engine, &Engine::engineEvent, this, &RoomsDisplayNamesWatcher::onEngineEvent);
 }
 
 QString RoomsDisplayNamesWatcher::roomDisplayName(qint64 roomId, qint64 viewerUserId)
 {
-    QString& name = m_namesByRoomId[roomId][viewerUserId];
-    if (name.isEmpty())
-        name = composeRoomDisplayName(roomId, viewerUserId, m_engine);
-    return name;
+    const qint64 version = m_changes->lastChangeSeenIn(roomId);
+    KeptName& name = m_namesByRoomId[roomId][viewerUserId];
+    if (name.version != version)
+        name = {version, composeRoomDisplayName(roomId, viewerUserId, m_engine)};
+    return name.text;
 }
 
 QString RoomsDisplayNamesWatcher::composeRoomDisplayName(qint64 roomId, qint64 viewerUserId,
@@ -77,7 +81,7 @@ void RoomsDisplayNamesWatcher::checkRoomDisplayNameChanged(qint64 roomId)
             continue;
         if (!isPublic || current.isEmpty())
             current = composeRoomDisplayName(roomId, viewerId, m_engine);
-        if (std::exchange(name, current) != current)
+        if (std::exchange(name.text, current) != current)
             changedViewerIds.prepend(viewerId);
     }
 

@@ -1,24 +1,25 @@
 // Names a room as one user sees it: a public room by its name, a private one by its other member. A name that
-// was asked for is kept, and follows the updates of the room and of its members, though not their joining
-// and leaving.
+// was asked for is kept until the change counter says that the room, its members or a user may have changed.
 #pragma once
 
 #include <QHash>
 #include <QMap>
 #include <QObject>
 
+class ChangeCounter;
 class Engine;
 class EngineEvent;
+struct EngineContext;
 
 class RoomsDisplayNamesWatcher : public QObject
 {
     Q_OBJECT
 
 public:
-    // Each engine has one. It is the engine's first listener, so the others already get the new names.
+    // Each engine has one. It is the engine's first listener, so it sees each change of a kept name.
     static RoomsDisplayNamesWatcher* instance(const Engine* engine);
 
-    explicit RoomsDisplayNamesWatcher(const Engine* engine);
+    explicit RoomsDisplayNamesWatcher(const EngineContext& context);
 
     // The room's id, where there is nothing else to show.
     QString roomDisplayName(qint64 roomId, qint64 viewerUserId);
@@ -27,15 +28,22 @@ public:
     void forgetKeptAnswers() { m_namesByRoomId.clear(); }
 
 signals:
+    // After an update of the room or of a member, for the names that were asked for.
     void roomDisplayNameChanged(qint64 roomId, qint64 myUserId);
 
 private:
-    using NameByViewerId = QMap<qint64, QString>;
+    struct KeptName
+    {
+        qint64 version = -1;
+        QString text;
+    };
+    using NameByViewerId = QMap<qint64, KeptName>;
 
     void onEngineEvent(const EngineEvent& event);
     void checkRoomsOf(qint64 userId);
     void checkRoomDisplayNameChanged(qint64 roomId);
 
     const Engine* m_engine;
+    const ChangeCounter* m_changes;
     QHash<qint64, NameByViewerId> m_namesByRoomId;
 };
