@@ -41,6 +41,16 @@ bool SubEngine::checkRoomExists(qint64 roomId, Caller caller) const
     return true;
 }
 
+void SubEngine::writeAllOrNothing(const std::function<void()>& write) const
+{
+    try {
+        m_storage->writeAllOrNothing(write);
+    } catch (...) {
+        m_engine->clearStorageCache();
+        throw;
+    }
+}
+
 void SubEngine::announce(const EngineEvent& event) const
 {
     Q_ASSERT(QThread::currentThread() == m_engine->thread());

@@ -3,6 +3,7 @@
 
 #include <QString>
 
+#include <functional>
 #include <source_location>
 
 class ChangeCounter;
@@ -36,6 +37,10 @@ protected:
     // These refuse what is not stored.
     [[nodiscard]] bool checkUserExists(qint64 userId, Caller caller = Caller::current()) const;
     [[nodiscard]] bool checkRoomExists(qint64 roomId, Caller caller = Caller::current()) const;
+
+    // For an operation of several writes. If it throws, they are undone and what was derived from them is
+    // forgotten. Their events cannot be taken back: the operation's own, which costs files, comes afterwards.
+    void writeAllOrNothing(const std::function<void()>& write) const;
 
     void announce(const EngineEvent& event) const;
 

@@ -12,6 +12,8 @@
 
 #include <QObject>
 
+#include <functional>
+
 class AttachmentDao;
 class AttachmentDownloadTaskDao;
 class AttachmentUploadTaskDao;
@@ -47,6 +49,9 @@ public:
 
     // Puts the writes so far on the disk now, for a caller that cannot count on the event loop to run.
     virtual void commit() = 0;
+
+    // If the function throws, all that it has written is undone. Calls may nest; none may commit.
+    virtual void writeAllOrNothing(const std::function<void()>& write) = 0;
 
     virtual void clearCache() {}
     virtual void saveCache() {}

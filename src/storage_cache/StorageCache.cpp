@@ -82,6 +82,16 @@ void StorageCache::commit()
     }
 }
 
+void StorageCache::writeAllOrNothing(const std::function<void()>& write)
+{
+    try {
+        m_storage->writeAllOrNothing(write);
+    } catch (...) {
+        clearCache();
+        throw;
+    }
+}
+
 void StorageCache::clearCache()
 {
     m_caches->m_users.clear();

@@ -44,8 +44,9 @@ public:
 
     const QString& databaseFilePathName() const override { return m_storage->databaseFilePathName(); }
 
-    // Forgets everything if it fails: the writes may be gone.
+    // Both forget everything if they fail: the writes may be gone.
     void commit() override;
+    void writeAllOrNothing(const std::function<void()>& write) override;
 
     void clearCache() override;
     void saveCache() override;

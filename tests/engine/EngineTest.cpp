@@ -1,4 +1,5 @@
 #include "EngineFixture.h"
+#include "common/DataLayerException.h"
 #include "engine/rooms/RoomPictureEngine.h"
 #include "engine/rooms/RoomsDisplayNamesWatcher.h"
 #include "engine/rooms/UsersToRoomsCharts.h"
@@ -62,6 +63,47 @@ TEST_F(EngineTest, clearingTheCacheDropsEveryKeptAnswer)
     EXPECT_EQ(answers(), before);
     EXPECT_NE(engine->usersToRoomsCharts()->versionOf(1), version);
     EXPECT_EQ(events.take(), QStringList());
+}
+
+TEST_F(EngineTest, anOperationWhoseLastWriteFailsLeavesEverythingAsItWas)
+{
+    addTransferTasks(engine.addAttachment(engine.addReply(bob, engine.addMessage(ann, room))));
+    engine.addAttachment(engine.addMessage(cat, engine.addPrivateRoom(ann, cat)));
+    engine->roomPictureEngine()->createOrUpdateRoomPicture(1, "picture", {});
+    const auto answers = [&] {
+        return QStringList{engine->usersToRoomsCharts()->chartOf(1).toDetailedString(),
+                           engine.messages()->latestTextMessagesInRoom(1, 0, -1).toString(),
+                           engine.attachments()->findAttachmentByAttachmentId(1).toString()};
+    };
+
+    const std::pair<QString, std::function<bool()>> cases[] = {
+        {"DELETE ON ROOM", [&] { return engine.rooms()->deleteRoomByRoomId(1); }},
+        {"DELETE ON ROOM", [&] { return engine.users()->deleteUserByUserId(1); }},
+        {"DELETE ON USER", [&] { return engine.users()->deleteUserByUserId(1); }},
+        {"DELETE ON TEXT_MESSAGE WHEN OLD.TEXT_MESSAGE_ID = 1",
+         [&] {
+             return engine.rooms()->clearChatHistory(1, {0, 1'000'000});
+         }},
+        {"INSERT ON USER_TO_ROOM_RELATION WHEN NEW.USER_ID = 2",
+         [&] { return engine.rooms()->createPrivateRoom(1, 2); }},
+    };
+    // SQLite undoes the one statement, or drops the whole transaction as it does on a full disk.
+    for (const QString reach : {"ABORT", "ROLLBACK"}) {
+        for (const auto& [write, operation] : cases) {
+            SCOPED_TRACE((reach + ' ' + write).toStdString());
+            engine.query(QString("CREATE TRIGGER FAIL BEFORE %1 BEGIN SELECT RAISE(%2, 'failed'); END")
+                             .arg(write, reach));
+            const QStringList rowsBefore = storedRows();
+            const QStringList answersBefore = answers();
+
+            EXPECT_THROW(operation(), DataLayerException);
+
+            EXPECT_EQ(storedRows(), rowsBefore);
+            EXPECT_EQ(answers(), answersBefore);
+            engine.query("DROP TRIGGER FAIL");
+        }
+    }
+    EXPECT_TRUE(engine.users()->deleteUserByUserId(1));
 }
 
 TEST_F(EngineTest, deletesALocalDataItem)

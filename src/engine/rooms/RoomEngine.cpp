@@ -37,9 +37,11 @@ bool RoomEngine::createRoom(const Room& room, const UserToRoomRelationSet& relat
             return refuse("Wrong UserToRoomRelation: userToRoomRelation.roomId() != room.roomId()");
     }
 
-    m_storage->roomDao()->insertOrReplaceRoom(room);
-    for (const UserToRoomRelation& relation : relations)
-        m_storage->userToRoomRelationDao()->insertOrReplaceUserToRoomRelation(relation);
+    writeAllOrNothing([&] {
+        m_storage->roomDao()->insertOrReplaceRoom(room);
+        for (const UserToRoomRelation& relation : relations)
+            m_storage->userToRoomRelationDao()->insertOrReplaceUserToRoomRelation(relation);
+    });
     m_changes->roomChanged(room.m_roomId);
     announce(RoomCreatedEngineEvent(room.m_roomId));
     return true;
@@ -81,12 +83,14 @@ bool RoomEngine::deleteRoomByRoomId(qint64 roomId)
     const FlatSet<qint64> attachmentIds =
         m_storage->attachmentDao()->attachmentIdToLastModifiedMap(roomId).entityIds();
 
-    m_engine->roomPictureEngine()->deleteRoomPictureByRoomId(roomId);
-    m_engine->attachmentEngine()->deleteTransferTasksByAttachmentIds(attachmentIds);
-    m_storage->attachmentDao()->deleteAttachmentsByRoomId(roomId);
-    m_engine->textMessageEngine()->deleteTextMessagesByRoomId(roomId);
-    m_engine->userToRoomRelationEngine()->deleteUserToRoomRelationsByRoomId(roomId);
-    m_storage->roomDao()->deleteRoomByRoomId(roomId);
+    writeAllOrNothing([&] {
+        m_engine->roomPictureEngine()->deleteRoomPictureByRoomId(roomId);
+        m_engine->attachmentEngine()->deleteTransferTasksByAttachmentIds(attachmentIds);
+        m_storage->attachmentDao()->deleteAttachmentsByRoomId(roomId);
+        m_engine->textMessageEngine()->deleteTextMessagesByRoomId(roomId);
+        m_engine->userToRoomRelationEngine()->deleteUserToRoomRelationsByRoomId(roomId);
+        m_storage->roomDao()->deleteRoomByRoomId(roomId);
+    });
 
     if (!findRoomByRoomId(roomId).isNull())
         return refuse("Cannot delete room: " + room.toString());
@@ -108,11 +112,13 @@ bool RoomEngine::clearChatHistory(qint64 roomId, const TimeRange& span)
         return true;
 
     const FlatSet<qint64> attachmentIds = attachmentIdsOf(textMessageIds);
-    m_engine->attachmentEngine()->deleteTransferTasksByAttachmentIds(attachmentIds);
-    for (const qint64 textMessageId : textMessageIds) {
-        m_storage->attachmentDao()->deleteAttachmentsByTextMessageId(textMessageId);
-        m_storage->textMessageDao()->deleteTextMessageByTextMessageId(textMessageId);
-    }
+    writeAllOrNothing([&] {
+        m_engine->attachmentEngine()->deleteTransferTasksByAttachmentIds(attachmentIds);
+        for (const qint64 textMessageId : textMessageIds) {
+            m_storage->attachmentDao()->deleteAttachmentsByTextMessageId(textMessageId);
+            m_storage->textMessageDao()->deleteTextMessageByTextMessageId(textMessageId);
+        }
+    });
     m_changes->roomChanged(roomId);
 
     const FlatSet<qint64> memberIds = m_engine->userToRoomRelationEngine()->userIdsByRoomId(roomId);

@@ -85,14 +85,17 @@ bool UserEngine::deleteUserByUserId(qint64 userId)
     const FlatSet<qint64> usersToNotify = usersToNotifyAboutUserEvent(userId);
     const FlatSet<qint64> attachmentIds = m_storage->attachmentDao()->attachmentIdsByUserId(userId);
 
-    m_engine->attachmentEngine()->deleteTransferTasksByAttachmentIds(attachmentIds);
-    m_storage->attachmentDao()->deleteAttachmentsByUserId(userId);
-    m_engine->textMessageEngine()->deleteTextMessagesByUserId(userId);
-    for (const qint64 roomId : m_engine->roomEngine()->roomIdsByUserIdAndRoomType(userId, RoomType::Private))
-        m_engine->roomEngine()->deleteRoomByRoomId(roomId);
-    m_engine->userToRoomRelationEngine()->deleteUserToRoomRelationsByUserId(userId);
-    m_engine->userPictureEngine()->deleteUserPictureByUserId(userId);
-    m_storage->userDao()->deleteUserByUserId(userId);
+    writeAllOrNothing([&] {
+        m_engine->attachmentEngine()->deleteTransferTasksByAttachmentIds(attachmentIds);
+        m_storage->attachmentDao()->deleteAttachmentsByUserId(userId);
+        m_engine->textMessageEngine()->deleteTextMessagesByUserId(userId);
+        for (const qint64 roomId :
+             m_engine->roomEngine()->roomIdsByUserIdAndRoomType(userId, RoomType::Private))
+            m_engine->roomEngine()->deleteRoomByRoomId(roomId);
+        m_engine->userToRoomRelationEngine()->deleteUserToRoomRelationsByUserId(userId);
+        m_engine->userPictureEngine()->deleteUserPictureByUserId(userId);
+        m_storage->userDao()->deleteUserByUserId(userId);
+    });
     countUsersChanged();
 
     if (!findUserByUserId(userId).isNull())

@@ -66,3 +66,8 @@ void StorageImpl::commit()
 {
     m_needs->m_transaction.commitTransaction();
 }
+
+void StorageImpl::writeAllOrNothing(const std::function<void()>& write)
+{
+    m_needs->m_transaction.writeAllOrNothing(write);
+}

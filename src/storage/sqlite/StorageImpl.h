@@ -40,6 +40,7 @@ public:
 
     const QString& databaseFilePathName() const override { return m_databaseFilePathName; }
     void commit() override;
+    void writeAllOrNothing(const std::function<void()>& write) override;
 
 private:
     QString m_databaseFilePathName;

@@ -45,6 +45,30 @@ void TransactionAutomator::commitTransaction()
     }
 }
 
+void TransactionAutomator::writeAllOrNothing(const std::function<void()>& write)
+{
+    ensureTransaction();
+    m_database->exec("SAVEPOINT all_or_nothing");
+    try {
+        write();
+        m_database->exec("RELEASE all_or_nothing");
+    } catch (...) {
+        undoWrites();
+        throw;
+    }
+}
+
+void TransactionAutomator::undoWrites()
+{
+    try {
+        m_database->exec("ROLLBACK TO all_or_nothing; RELEASE all_or_nothing");
+    } catch (const DataLayerException&) {
+        // SQLite has dropped the savepoint with its transaction. One that was begun since holds the rest.
+        if (m_database->isInTransaction())
+            m_database->exec("ROLLBACK");
+    }
+}
+
 void TransactionAutomator::timerEvent(QTimerEvent*)
 {
     commitTransaction();

@@ -2,13 +2,15 @@
 // transactions and a burst of writes costs one flush of the disk. A power cut before the commit loses all of
 // them, never some.
 //
-// Nothing is ever rolled back from here: what succeeded before a failed statement is committed. But on a full
+// Outside writeAllOrNothing, what succeeded before a failed statement is committed. But on a full
 // or failing disk SQLite drops the whole transaction by itself. Whoever catches a DataLayerException must
 // therefore forget what he remembers of the database.
 #pragma once
 
 #include <QBasicTimer>
 #include <QObject>
+
+#include <functional>
 
 class SQLiteDatabase;
 
@@ -26,7 +28,10 @@ public:
     // event, where the application catches it.
     void commitTransaction();
 
+    void writeAllOrNothing(const std::function<void()>& write);
+
 private:
+    void undoWrites();
     void timerEvent(QTimerEvent* event) override;
 
     SQLiteDatabase* m_database;
