@@ -63,9 +63,9 @@ void fill(Engine& engine)
             addPublicRoom(engine, userId, TeamSize);
         for (qint64 other = userId + 1; other <= std::min(userId + PartnerCount, UserCount); ++other)
             engine.roomEngine()->createPrivateRoom(userId, other);
-        const qint64 textMessageId = engine.textMessageEngine()->createTextMessage(
+        const TextMessage message = engine.textMessageEngine()->createTextMessage(
             userId, CommonRoomId, 0, TextMessageType::Regular, TextMarkupType::TextPlain, "Hello", {});
-        engine.attachmentEngine()->createAttachment(textMessageId, "file.txt", 42);
+        engine.attachmentEngine()->createAttachment(message.m_textMessageId, "file.txt", 42);
     }
 }
 

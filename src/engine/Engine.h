@@ -7,7 +7,8 @@
 //
 // An operation checks, writes and announces, in that order. It does not ask who may: see permissions/. A
 // failed check is one critical log line and gives false, a null entity or an empty set; nothing has been
-// written or announced then. A DataLayerException passes through. All of it belongs to one thread.
+// written or announced then. The result is [[nodiscard]] wherever a caller who has just found the entity can
+// be refused all the same. A DataLayerException passes through. All of it belongs to one thread.
 #pragma once
 
 #include "engine/EngineEvent.h"

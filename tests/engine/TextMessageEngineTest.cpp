@@ -7,7 +7,7 @@ namespace {
 
 struct TextMessageEngineTest : EngineFixture
 {
-    qint64 post(qint64 userId, qint64 roomId, const TextMessageProperties& properties = {})
+    TextMessage post(qint64 userId, qint64 roomId, const TextMessageProperties& properties = {})
     {
         return messages->createTextMessage(userId, roomId, 0, TextMessageType::Issue,
                                            TextMarkupType::TextPlain, "Text", properties);
@@ -30,8 +30,9 @@ TEST_F(TextMessageEngineTest, aNewMessageIsReadByItsSenderAloneAndHasNoReactions
     sent.m_textMessageUserReactions.toggleUserReaction(2, "+");
     const qint64 start = QDateTime::currentMSecsSinceEpoch();
 
-    const TextMessage message = stored(post(1, 1, sent));
+    const TextMessage message = post(1, 1, sent);
 
+    EXPECT_EQ(stored(1), message);
     const qint64 now = message.m_createdUtcMillis;
     expected.m_lastEditedUtcMillis = now;
     expected.m_textMessageReadTimestamps.insert(1, now);
@@ -45,15 +46,34 @@ TEST_F(TextMessageEngineTest, aNewMessageIsReadByItsSenderAloneAndHasNoReactions
     EXPECT_EQ(messages->unreadTextMessagesSummaryByUserId(2).unreadTextMessageIdsInAllRooms(), Ids{1});
 }
 
-TEST_F(TextMessageEngineTest, aFailedCreationUsesUpItsId)
+TEST_F(TextMessageEngineTest, aRefusedCreationGivesNoMessageAndUsesUpItsId)
 {
     log.take();
 
-    EXPECT_EQ(post(1, 9), 1);
+    EXPECT_TRUE(post(1, 9).isNull());
 
     EXPECT_EQ(log.take(), (QStringList{"Room not found by roomId=9.", "doCreateTextMessage failed"}));
     EXPECT_TRUE(stored(1).isNull());
-    EXPECT_EQ(post(1, 1), 2);
+    EXPECT_EQ(post(1, 1).m_textMessageId, 2);
+}
+
+TEST_F(TextMessageEngineTest, aReplyToAMessageOfAnotherRoomNeitherReachesItNorIsReachedByIt)
+{
+    const TextMessage foreign = engine.addMessage(ann, room);
+    const Room catsRoom = engine.addRoom({cat});
+    messages->discussionChartByRoomId(catsRoom.m_roomId); // from here on the cache keeps it in step
+    ASSERT_TRUE(messages->createTextMessage(makeMessage(messages->nextTextMessageId(), 3, 2, "Re", 1)));
+    engine.addMessage(cat, catsRoom);
+
+    EXPECT_EQ(messages->discussionTextMessageIdsByTopLevelTextMessageId(1), Ids());
+    EXPECT_EQ(messages->nextTextMessagesInRoom(1, 1, 0, -1).textMessageIds(), Ids());
+    EXPECT_EQ(messages->nextTextMessagesInRoom(2, 0, 0, -1).textMessageIds(), Ids{3});
+
+    engine.rooms()->clearChatHistory(2, {0, 1'000'000});
+    EXPECT_EQ(stored(1), foreign);
+    EXPECT_TRUE(stored(3).isNull());
+    messages->deleteTextMessageByTextMessageId(1);
+    EXPECT_FALSE(stored(2).isNull());
 }
 
 TEST_F(TextMessageEngineTest, refusesBeforeItWrites)

@@ -38,9 +38,9 @@ qint64 TextMessageEngine::nextTextMessageId()
     return m_storage->textMessageDao()->nextTextMessageId();
 }
 
-qint64 TextMessageEngine::createTextMessage(qint64 userId, qint64 roomId, qint64 parentTextMessageId,
-                                            TextMessageType type, TextMarkupType markupType,
-                                            const QString& text, const TextMessageProperties& properties)
+TextMessage TextMessageEngine::createTextMessage(qint64 userId, qint64 roomId, qint64 parentTextMessageId,
+                                                 TextMessageType type, TextMarkupType markupType,
+                                                 const QString& text, const TextMessageProperties& properties)
 {
     const qint64 now = QDateTime::currentMSecsSinceEpoch();
     TextMessage message = TextMessage::of(nextTextMessageId(), userId, roomId, parentTextMessageId, type,
@@ -51,8 +51,7 @@ qint64 TextMessageEngine::createTextMessage(qint64 userId, qint64 roomId, qint64
     message.m_properties.m_textMessageReadTimestamps = {{userId, now}};
     message.m_properties.m_textMessageUserReactions = {};
 
-    createTextMessage(message);
-    return message.m_textMessageId;
+    return createTextMessage(message) ? message : TextMessage();
 }
 
 bool TextMessageEngine::createTextMessage(const TextMessage& message)
@@ -72,7 +71,7 @@ bool TextMessageEngine::updateTextMessage(const TextMessage& message)
     const TextMessage stored = findTextMessageByTextMessageId(message.m_textMessageId);
     if (stored.isNull())
         return refuse(EngineError::msgTextMessageNotFoundByTextMessageId(message.m_textMessageId));
-    if (!checkUserExists(message.m_userId) || !checkRoomExists(message.m_roomId))
+    if (!checkSenderAndRoomExist(message))
         return false;
 
     if (TextMessage::isEqualByDatabaseKeysAndParent(message, stored)) {
@@ -171,7 +170,14 @@ bool TextMessageEngine::checkCanBeCreated(const TextMessage& message) const
 {
     if (!findTextMessageByTextMessageId(message.m_textMessageId).isNull())
         return refuse(EngineError::msgTextMessageAlreadyExistsWithTextMessageId(message.m_textMessageId));
-    return checkUserExists(message.m_userId) && checkRoomExists(message.m_roomId);
+    return checkSenderAndRoomExist(message);
+}
+
+// A membership vouches for both, and is found faster than either.
+bool TextMessageEngine::checkSenderAndRoomExist(const TextMessage& message) const
+{
+    return m_engine->roomEngine()->isUserInRoom(message.m_userId, message.m_roomId)
+           || (checkUserExists(message.m_userId) && checkRoomExists(message.m_roomId));
 }
 
 void TextMessageEngine::insert(const TextMessage& message)

@@ -17,18 +17,20 @@ public:
 
     qint64 nextTextMessageId();
 
-    // Created now, read by its sender alone, and without reactions. Gives the id that it has drawn, also when
-    // the sender or the room does not exist and nothing is stored. The parent is not checked.
-    qint64 createTextMessage(qint64 userId, qint64 roomId, qint64 parentTextMessageId, TextMessageType type,
-                             TextMarkupType markupType, const QString& text,
-                             const TextMessageProperties& properties);
+    // Created now, read by its sender alone, and without reactions. Null if the sender or the room does
+    // not exist. The parent is not checked: discussions are kept room by room, so a reply to a message of
+    // another room neither reaches that message nor appears under it.
+    [[nodiscard]] TextMessage createTextMessage(qint64 userId, qint64 roomId, qint64 parentTextMessageId,
+                                                TextMessageType type, TextMarkupType markupType,
+                                                const QString& text, const TextMessageProperties& properties);
 
     // Both store the message as given, times included. An update to another sender, room or parent is a
     // deletion, replies and attachments included, and a new row under the same id.
-    bool createTextMessage(const TextMessage& message);
-    bool updateTextMessage(const TextMessage& message);
+    [[nodiscard]] bool createTextMessage(const TextMessage& message);
+    [[nodiscard]] bool updateTextMessage(const TextMessage& message);
 
     // Its replies go first, to any depth, and before each message its attachments; each has its own event.
+    // A failure of the database undoes none of these steps, whose files are gone: what is left is whole.
     bool deleteTextMessageByTextMessageId(qint64 textMessageId);
 
     // Steps of a larger deletion, which announces itself: no events here. The attachments must be gone.
@@ -76,6 +78,7 @@ public:
 
 private:
     [[nodiscard]] bool checkCanBeCreated(const TextMessage& message) const;
+    [[nodiscard]] bool checkSenderAndRoomExist(const TextMessage& message) const;
     void insert(const TextMessage& message);
     void remove(const TextMessage& message);
     void countAuthorsChanged(const TextMessage& message);

@@ -14,9 +14,9 @@ public:
     qint64 nextRoomId();
 
     // One event announces the room together with its first members.
-    bool createRoom(const Room& room, const UserToRoomRelationSet& relations);
+    [[nodiscard]] bool createRoom(const Room& room, const UserToRoomRelationSet& relations);
     // Refused for two users who have one already.
-    bool createPrivateRoom(qint64 firstUserId, qint64 secondUserId);
+    [[nodiscard]] bool createPrivateRoom(qint64 firstUserId, qint64 secondUserId);
     // Stores the room as given, times included.
     bool updateRoom(const Room& room);
 

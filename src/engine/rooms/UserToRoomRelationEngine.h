@@ -9,7 +9,7 @@ class UserToRoomRelationEngine : public SubEngine
 public:
     using SubEngine::SubEngine;
 
-    bool createUserToRoomRelation(const UserToRoomRelation& relation);
+    [[nodiscard]] bool createUserToRoomRelation(const UserToRoomRelation& relation);
     bool updateUserToRoomRelation(const UserToRoomRelation& relation);
 
     // Each membership has its own event. To be notified are all who shared a room with the user, or, when a

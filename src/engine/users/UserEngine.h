@@ -17,10 +17,11 @@ public:
 
     // Both store the user as given, times included, and refuse a name that another user has. An update to the
     // status DeletionInProgress deletes the user a moment later, if that is still his status then.
-    bool createUser(const User& user);
-    bool updateUser(const User& user);
+    [[nodiscard]] bool createUser(const User& user);
+    [[nodiscard]] bool updateUser(const User& user);
 
-    // With his messages, attachments, private rooms, memberships, picture and saved sessions.
+    // With his messages, attachments, private rooms, memberships, picture and saved sessions. If the database
+    // fails, all rows stay, but a private room that was announced as deleted by then has lost its files.
     bool deleteUserByUserId(qint64 userId);
 
     UserSet allUsers() const;

@@ -13,10 +13,11 @@ namespace {
 
 using Properties = UserToRoomRelationProperties;
 
-void addMember(qint64 userId, qint64 roomId, const RequestContext& context)
+ResponseError addMember(qint64 userId, qint64 roomId, const RequestContext& context)
 {
-    context.engine()->userToRoomRelationEngine()->createUserToRoomRelation(
+    const bool isAdded = context.engine()->userToRoomRelationEngine()->createUserToRoomRelation(
         UserToRoomRelation::of(userId, roomId, Properties()));
+    return isAdded ? ResponseError() : ResponseError("Cannot add user to room in database.");
 }
 
 template<class Change>
@@ -35,16 +36,17 @@ ResponseError changeMembership(qint64 userId, qint64 roomId, const RequestContex
 AddUserToPublicRoomResponse addToRoom(const AddUserToPublicRoomRequest& request,
                                       const RequestContext& context)
 {
-    addMember(request.userId(), request.roomId(), context);
-    return AddUserToPublicRoomResponse(request.requestId());
+    return {request.requestId(), addMember(request.userId(), request.roomId(), context)};
 }
 
 // The gate has admitted every one of the rooms, or none.
 AddUserToPublicRoomsResponse addToRooms(const AddUserToPublicRoomsRequest& request,
                                         const RequestContext& context)
 {
-    for (const qint64 roomId : request.roomIds())
-        addMember(request.userId(), roomId, context);
+    for (const qint64 roomId : request.roomIds()) {
+        if (const ResponseError error = addMember(request.userId(), roomId, context); error.hasError())
+            return {request.requestId(), error};
+    }
     return AddUserToPublicRoomsResponse(request.requestId(), request.roomIds().toList());
 }
 

@@ -78,7 +78,8 @@ CreatePrivateRoomResponse createPrivateRoom(const CreatePrivateRoomRequest& requ
     RoomEngine* rooms = context.engine()->roomEngine();
     const Room room = rooms->findPrivateRoomByUserIds(context.userId(), request.userId());
     if (room.isNull()) {
-        rooms->createPrivateRoom(context.userId(), request.userId());
+        if (!rooms->createPrivateRoom(context.userId(), request.userId()))
+            return CreatePrivateRoomResponse(request.requestId(), qint64(0));
         const Room created = rooms->findPrivateRoomByUserIds(context.userId(), request.userId());
         return CreatePrivateRoomResponse(request.requestId(), created.m_roomId);
     }

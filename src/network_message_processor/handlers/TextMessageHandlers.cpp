@@ -14,6 +14,7 @@ namespace {
 
 constexpr qint64 NewMeetingDurationMs = 30 * 60 * 1000;
 constexpr char TooLarge[] = "TextMessage is too large.";
+constexpr char NotStored[] = "Cannot store TextMessage in database.";
 
 // Some requests have always been told of a missing message without the full stop.
 enum class FullStop { Present, Omitted };
@@ -36,8 +37,7 @@ ResponseError changeMessage(qint64 textMessageId, FullStop fullStop, const Reque
     if (size > TextMessage::MaxAcceptedSize && size > stored.serializedSize())
         return ResponseError(TooLarge);
 
-    messages->updateTextMessage(message);
-    return ResponseError();
+    return messages->updateTextMessage(message) ? ResponseError() : ResponseError(NotStored);
 }
 
 // A change that the other members are to read anew.
@@ -80,10 +80,12 @@ CreateTextMessageResponse createMessage(const CreateTextMessageRequest& request,
     if (draft.serializedSize() > TextMessage::MaxAcceptedSize)
         return {request.requestId(), ResponseError(TooLarge)};
 
-    const qint64 id = context.engine()->textMessageEngine()->createTextMessage(
+    const TextMessage message = context.engine()->textMessageEngine()->createTextMessage(
         context.userId(), request.roomId(), request.parentTextMessageId(), draft.m_textMessageType,
         draft.m_textMarkupType, draft.m_text, draft.m_properties);
-    return CreateTextMessageResponse(request.requestId(), id);
+    if (message.isNull())
+        return {request.requestId(), ResponseError(NotStored)};
+    return CreateTextMessageResponse(request.requestId(), message.m_textMessageId);
 }
 
 UpdateTextMessageResponse updateMessage(const UpdateTextMessageRequest& request,

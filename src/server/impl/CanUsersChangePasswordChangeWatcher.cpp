@@ -35,6 +35,6 @@ void CanUsersChangePasswordChangeWatcher::handle(const ServerPropertyChangedEngi
             continue;
         user.m_properties.m_isUserForcedToChangeItsPassword = false;
         user.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
-        m_engine->userEngine()->updateUser(user);
+        std::ignore = m_engine->userEngine()->updateUser(user); // his own name cannot be taken
     }
 }

@@ -90,7 +90,8 @@ void EngineEventHandler::handleCreatedUser(qint64 userId)
 
     for (const Room& room : m_engine->roomEngine()->allRooms()) {
         if (room.m_properties.m_autoAddNewUsersToThisRoom) {
-            m_engine->userToRoomRelationEngine()->createUserToRoomRelation(
+            // Refused only if he is a member already.
+            std::ignore = m_engine->userToRoomRelationEngine()->createUserToRoomRelation(
                 UserToRoomRelation::of(userId, room.m_roomId, UserToRoomRelationProperties()));
         }
     }

@@ -36,11 +36,11 @@ TEST_F(Gate, aFileForOwnNewOrEmptyMessageTakesOnlyTheRightToSendFiles)
 
 TEST_F(Gate, nobodySlipsAFileIntoAnotherMembersNewMessage)
 {
-    const qint64 fresh = engine()->textMessageEngine()->createTextMessage(
+    const TextMessage fresh = engine()->textMessageEngine()->createTextMessage(
         Colleague, Lobby, 0, TextMessageType::Regular, TextMarkupType::TextPlain, QString(), {});
     settle();
 
-    const CreateAttachmentRequest request(1, Lobby, fresh, "file.txt", 9);
+    const CreateAttachmentRequest request(1, Lobby, fresh.m_textMessageId, "file.txt", 9);
     EXPECT_EQ(refusalOf(Member, request, ServerError), no("Requester is not the owner of this text message"));
     EXPECT_EQ(verdict(Colleague, request), Yes);
     EXPECT_EQ(verdict(Moderator, request), Yes);

@@ -118,10 +118,9 @@ Room TestServer::addPrivateRoom(const User& first, const User& second)
 TextMessage TestServer::addTextMessage(const User& author, const Room& room, const QString& text)
 {
     TextMessageEngine* messages = engine()->textMessageEngine();
-    const qint64 textMessageId =
+    const TextMessage message =
         messages->createTextMessage(author.m_userId, room.m_roomId, /*parentTextMessageId=*/0,
                                     TextMessageType(), TextMarkupType(), text, {});
-    const TextMessage message = messages->findTextMessageByTextMessageId(textMessageId);
     require(!message.isNull(), "add a message");
     return message;
 }
