@@ -16,7 +16,7 @@ SslCertificate readPem(const QByteArray& certificatePem, const QByteArray& keyPe
 bool belongTogether(const QSslCertificate& certificate, const QSslKey& privateKey);
 
 // The same key in a form that all handshakes share, and that is good for nothing else. Of any other RSA key
-// Qt gives each connection a copy, and preparing that for its one signature costs half as much as the
+// Qt gives each connection a copy, and preparing that for its one signature costs a third as much as the
 // signature.
 QSslKey sharedAmongHandshakes(const QSslKey& privateKey);
 
