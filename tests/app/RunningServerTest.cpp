@@ -8,7 +8,12 @@
 #include "support/storage/Entities.h"
 #include "support/storage/V8Database.h"
 
+#include <QDir>
 #include <QTcpServer>
+#include <QThread>
+
+#include <csignal>
+#include <sys/resource.h>
 
 using namespace client_server_protocol;
 using namespace testing;
@@ -134,10 +139,56 @@ TEST_F(RunningServer, forgetsWhatTheDatabaseHasRolledBack)
     client.ask<LoginRequest>("root", "secret", ClientType::Windows, "", false);
 
     // The room is written before its first member is.
-    client.send(CreatePublicRoomRequest(Request::nextRequestId(), "Lobby"));
+    EXPECT_THAT(client.ask<CreatePublicRoomRequest>("Lobby").toString().toStdString(),
+                HasSubstr("Internal server error."));
     ASSERT_TRUE(waitUntil([&] { return program->errorOutput().contains("DataLayerException"); })) << log();
     EXPECT_THAT(client.ask<RenamePublicRoomRequest>(1, "Hall").toString().toStdString(),
                 HasSubstr("Room not found"));
+}
+
+TEST_F(RunningServer, outlastsAFullDiskAndShowsOnlyWhatItHasStored)
+{
+    // A limit on the size of files stands for the disk. The server inherits that it is no reason to end.
+    signal(SIGXFSZ, SIG_IGN);
+    launch(command("--create-admin", "root", "secret"));
+    const auto limitFileSize = [&](rlim_t size) {
+        const rlimit limit{size, RLIM_INFINITY};
+        ASSERT_EQ(prlimit(pid_t(program->processId()), RLIMIT_FSIZE, &limit, nullptr), 0);
+    };
+    TestClient client(port());
+    client.ask<LoginRequest>("root", "secret", ClientType::Windows, "", false);
+    client.catchUp();
+
+    limitFileSize(0);
+    const qint64 lostRoomId = client.ask<CreatePublicRoomRequest>("Lost").createdRoomId();
+    ASSERT_TRUE(waitUntil([&] { return program->errorOutput().contains("DataLayerException"); })) << log();
+    EXPECT_THAT(client.ask<RenamePublicRoomRequest>(lostRoomId, "Hall").toString().toStdString(),
+                HasSubstr("Room not found"));
+
+    limitFileSize(RLIM_INFINITY);
+    client.ask<CreatePublicRoomRequest>("Kept");
+    EXPECT_TRUE(waitUntil([&] { return data.query("SELECT ROOM_NAME FROM ROOM") == QStringList{"Kept"}; }));
+}
+
+TEST_F(RunningServer, keepsItsLastDescriptorsFromClients)
+{
+    const int limit = 200 + 8 * QThread::idealThreadCount();
+    program.emplace("/bin/sh", QStringList{"-c", QString("ulimit -n %1; exec \"$0\" \"$@\"").arg(limit),
+                                           TARNEL_SERVER, "--listen", "127.0.0.1:0", "--storage-dir",
+                                           data.folder(), "--ssl-certificate", sslArgs.m_sslCertificatePath,
+                                           "--ssl-private-key", sslArgs.m_sslPrivateKeyPath});
+    TestClient established(port());
+    established.catchUp();
+
+    std::deque<QTcpSocket> crowd(limit);
+    for (QTcpSocket& socket : crowd)
+        socket.connectToHost(QHostAddress::LocalHost, port());
+    ASSERT_TRUE(waitUntil([&] { return program->errorOutput().contains("cannot accept connections"); }))
+        << log();
+
+    EXPECT_FALSE(established.handshake().isNull());
+    const QDir descriptors(QString("/proc/%1/fd").arg(program->processId()));
+    EXPECT_LT(descriptors.entryList(QDir::Files | QDir::System).size(), limit - 50);
 }
 
 TEST_F(RunningServer, closesHttpConnections)
