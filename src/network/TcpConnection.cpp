@@ -38,6 +38,7 @@ void TcpConnection::setUserSessionId(const QByteArray& userSessionId)
         qCritical() << "Attempt to change an already set m_userSessionId.";
     } else {
         m_userSessionId = userSessionId;
+        m_socketWorker->onLoggedIn();
         emit userSessionIdSet(this);
     }
 }

@@ -7,6 +7,7 @@
 
 TcpConnectionPool::TcpConnectionPool(QObject* parent)
     : QObject(parent),
+      m_strangerMemory(std::make_unique<StrangerMemory>()),
       m_decoder(std::make_unique<MessageDecoder>()),
       m_threads(std::make_unique<TcpSocketWorkerThreadPool>("TcpSocketWorkerThread"))
 {
@@ -22,8 +23,8 @@ TcpConnectionPool::~TcpConnectionPool()
 void TcpConnectionPool::createConnection(QSslSocket* socket)
 {
     auto* connection = new TcpConnection(socket->peerAddress(), this);
-    connection->m_socketWorker =
-        new TcpSocketWorker(socket, connection, m_threads->nextThread(), m_decoder.get(), m_pingTimeoutMs);
+    connection->m_socketWorker = new TcpSocketWorker(socket, connection, m_threads->nextThread(),
+                                                     m_decoder.get(), m_strangerMemory.get(), m_timeouts);
     m_connectionsByConnectionId.insert(connection->connectionId(), connection);
 
     connect(connection, &TcpConnection::networkMessage, this, &TcpConnectionPool::networkMessage);
@@ -32,6 +33,11 @@ void TcpConnectionPool::createConnection(QSslSocket* socket)
     connect(connection, &TcpConnection::isAboutToBeDestroyed, this,
             &TcpConnectionPool::onConnectionIsAboutToBeDestroyed);
     emit connectionCreated(connection);
+}
+
+void TcpConnectionPool::setStrangerMemoryLimit(qint64 byteCount)
+{
+    m_strangerMemory->setLimit(byteCount);
 }
 
 TcpConnection* TcpConnectionPool::findConnectionByConnectionId(const QByteArray& connectionId) const

@@ -9,7 +9,15 @@
 
 class MessageDecoder;
 class QSslSocket;
+class StrangerMemory;
 class TcpSocketWorkerThreadPool;
+
+struct TcpConnectionTimeouts
+{
+    int pingMs = 45'000; // for how long a client may be silent
+    int endingMs =
+        5'000; // for the last bytes to go out, or the last messages of a client that has gone to be read
+};
 
 class TcpConnectionPool : public QObject
 {
@@ -24,8 +32,11 @@ public:
     // Takes the socket.
     void createConnection(QSslSocket* socket);
 
-    // For how long the clients of later connections may be silent.
-    void setPingTimeout(int timeoutMs) { m_pingTimeoutMs = timeoutMs; }
+    // For later connections.
+    void setTimeouts(const TcpConnectionTimeouts& timeouts) { m_timeouts = timeouts; }
+
+    // What all connections without a session may hold together. One that asks for more is cut off.
+    void setStrangerMemoryLimit(qint64 byteCount);
 
     // Nullptr if it has gone.
     TcpConnection* findConnectionByConnectionId(const QByteArray& connectionId) const;
@@ -51,9 +62,10 @@ private:
 
     QHash<QByteArray, TcpConnection*> m_connectionsByConnectionId;
     QHash<QByteArray, TcpConnectionList> m_connectionsByUserSessionId;
-    int m_pingTimeoutMs = 45'000;
+    TcpConnectionTimeouts m_timeouts;
 
-    // In this order: the worker threads use the decoder until they end.
+    // In this order: the worker threads use the first two until they end.
+    std::unique_ptr<StrangerMemory> m_strangerMemory;
     std::unique_ptr<MessageDecoder> m_decoder;
     std::unique_ptr<TcpSocketWorkerThreadPool> m_threads;
 };

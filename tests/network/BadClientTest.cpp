@@ -1,6 +1,7 @@
 #include "PingServer.h"
 #include "common/LogBudget.h"
 
+#include <QPointer>
 #include <QThread>
 #include <QtEndian>
 
@@ -154,6 +155,69 @@ TEST_F(BadClient, thatNeverReadsLosesWhatExceedsItsBacklog)
     EXPECT_THAT(m_stranger.takeAll<ServerErrorEvent>().size(), AllOf(Ge(9), Le(15)));
 }
 
+TEST_F(BadClient, cannotHoldMuchMemoryWithoutLoggingInHoweverOftenItConnects)
+{
+    m_pool->setStrangerMemoryLimit(3 * MiB);
+    const QByteArray unfinishedFrame = frameHeader(8 * MiB) + QByteArray(MiB, 'x');
+    std::deque<TestClient> crowd;
+    for (int i = 0; i < 10; ++i)
+        crowd.emplace_back(port()).sendRaw(unfinishedFrame);
+    EXPECT_TRUE(waitUntil([&] { return std::ranges::count_if(crowd, &TestClient::isClosed) >= 8; }));
+
+    // With nothing left at all, a newcomer is served, and may send anything once he has logged in.
+    m_pool->setStrangerMemoryLimit(0);
+    TestClient newcomer(port());
+    connectionOf(newcomer)->setUserSessionId("session");
+    newcomer.send(ServerErrorEvent(QString(5 * MiB, 'x')));
+    EXPECT_TRUE(isServed(newcomer));
+}
+
+TEST_F(BadClient, isChargedForWhatItsMessagesUnpackToAndForAnswersThatItDoesNotRead)
+{
+    m_pool->setStrangerMemoryLimit(10 * MiB);
+    TestClient packer(port());
+    packer.send(ServerErrorEvent(QString(20 * MiB, 'x')), Compression::Allowed);
+    EXPECT_TRUE(packer.waitUntilClosed());
+    EXPECT_TRUE(m_log.contains("Too much data of clients that have not logged in"));
+    EXPECT_THAT(m_otherMessages, IsEmpty());
+
+    const QPointer connection(m_connection);
+    m_stranger.stopReading();
+    const OutgoingMessage large = ServerErrorEvent(QString(4 * MiB, 'x'));
+    for (int i = 0; i < 8; ++i)
+        connection->sendToClient(large);
+    EXPECT_TRUE(waitUntil([&] { return !connection; }));
+}
+
+TEST_F(BadClient, givesItsMemoryBackWithEachMessageAndWhenItLeaves)
+{
+    m_pool->setStrangerMemoryLimit(3 * MiB);
+    const int countBefore = m_pool->connectionCount();
+    for (int i = 0; i < 5; ++i) {
+        TestClient visitor(port());
+        visitor.send(ServerErrorEvent(QString(MiB, 'x')));
+        ASSERT_TRUE(isServed(visitor));
+        visitor.sendRaw(frameHeader(8 * MiB) + QByteArray(MiB, 'x'));
+        visitor.close();
+        ASSERT_TRUE(waitUntil([&] { return m_log.contains("Destroyed;"); }));
+        EXPECT_THAT(m_log.take(QtWarningMsg), IsEmpty());
+    }
+    EXPECT_EQ(m_pool->connectionCount(), countBefore);
+}
+
+TEST_F(BadClient, thatNeverReadsIsNotWaitedForWhenItsConnectionIsClosed)
+{
+    m_pool->setTimeouts({.endingMs = 100});
+    TestClient deaf(port());
+    TcpConnection* connection = connectionOf(deaf);
+    deaf.stopReading();
+    for (int i = 0; i < 8; ++i)
+        connection->sendToClient(ServerErrorEvent(QString(4 * MiB, 'x')));
+    delete connection;
+
+    EXPECT_TRUE(waitUntil([&] { return m_log.contains("Destroyed;"); }));
+}
+
 TEST_F(BadClient, isNotSentAFrameThatItWouldRefuse)
 {
     m_connection->sendToClient(ServerErrorEvent(QString(DataFrame::MaxPayloadSize, 'x')));
@@ -165,7 +229,7 @@ TEST_F(BadClient, isNotSentAFrameThatItWouldRefuse)
 
 TEST_F(BadClient, thatFallsSilentInAFrameIsCutOffWhileOneThatTalksStays)
 {
-    m_pool->setPingTimeout(1'000);
+    m_pool->setTimeouts({.pingMs = 1'000});
     TestClient talking(port());
     connectionOf(talking);
     TestClient silent(port());

@@ -17,6 +17,8 @@ public:
     // Whether so much has been dropped since the last intact frame that no other is to be expected.
     bool isHopeless() const { return m_garbageSize > MaxGarbageSize; }
 
+    qint64 heldSize() const { return m_inBuffer.capacity(); }
+
 private:
     void dropBytesWithoutSignature();
 

@@ -15,7 +15,7 @@ constexpr qsizetype MaxJoinedSize = 16 * 1024;
 
 void FrameWriter::append(const QByteArray& frame)
 {
-    if (socketBacklogSize() + m_unwrittenSize + frame.size() > MaxBacklogSize) {
+    if (backlogSize() + frame.size() > MaxBacklogSize) {
         qCritical() << "Unable to send networkMessage to client because m_outBuffer is full.";
         return;
     }

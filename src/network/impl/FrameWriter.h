@@ -23,6 +23,7 @@ public:
     qint64 flush();
 
     bool isEmpty() const { return m_outBuffer.isEmpty(); }
+    qint64 backlogSize() const { return socketBacklogSize() + m_unwrittenSize; }
 
 private:
     qint64 socketBacklogSize() const;

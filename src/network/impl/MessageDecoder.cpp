@@ -14,6 +14,7 @@ namespace {
 
 constexpr int ThreadCount = 2;
 constexpr qint64 ZlibBestRatio = 1032;
+constexpr qint64 MaxMessageSize = 64 * 1024 * 1024; // no frame is unpacked further
 
 // About ten milliseconds of work.
 constexpr qint64 MaxLightWeight = 4 * 1024 * 1024;
@@ -32,7 +33,7 @@ qint64 MessageDecoder::weightOf(const DataFrame& frame)
     const bool isCompressed =
         bytes.size() >= qsizetype(sizeof(qint16))
         && qFromLittleEndian<qint16>(bytes.data()) == NetworkMessageType::CompressionMark;
-    return bytes.size() * (isCompressed ? ZlibBestRatio : 1);
+    return isCompressed ? qMin(bytes.size() * ZlibBestRatio, MaxMessageSize) : bytes.size();
 }
 
 bool MessageDecoder::isHeavy(const DataFrame& frame)
@@ -48,18 +49,19 @@ MessageDecoder::Result MessageDecoder::decode(const DataFrame& frame)
     return message;
 }
 
-QFuture<MessageDecoder::Result> MessageDecoder::decodeAside(const DataFrame& frame,
+QFuture<MessageDecoder::Result> MessageDecoder::decodeAside(const DataFrame& frame, Priority priority,
                                                             std::shared_ptr<LogBudget> logBudget)
 {
     const auto promise = std::make_shared<QPromise<Result>>();
     promise->start();
-    m_threads.start([promise, frame, logBudget] {
+    const auto work = [promise, frame, logBudget] {
         const LogBudget::Scope logScope(logBudget.get());
         Result message;
         if (!promise->isCanceled())
             ExecutionMonitor::execute([&] { message = decode(frame); });
         promise->addResult(std::move(message));
         promise->finish();
-    });
+    };
+    m_threads.start(work, priority);
     return promise->future();
 }

@@ -17,6 +17,8 @@ public:
     // Nullptr, after a log line, for a frame that holds no message.
     using Result = std::shared_ptr<const client_server_protocol::NetworkMessage>;
 
+    enum Priority { Stranger, LoggedIn };
+
     MessageDecoder();
 
     // The most bytes that the frame can unpack to: the measure of what it costs in time and memory.
@@ -26,7 +28,8 @@ public:
     static Result decode(const DataFrame& frame);
 
     // Cancelling the future spares the work, unless it has begun.
-    QFuture<Result> decodeAside(const DataFrame& frame, std::shared_ptr<LogBudget> logBudget);
+    QFuture<Result> decodeAside(const DataFrame& frame, Priority priority,
+                                std::shared_ptr<LogBudget> logBudget);
 
 private:
     QThreadPool m_threads;

@@ -2,7 +2,7 @@
 
 #include "client_server_protocol/messages/Login.h"
 #include "common/LogBudget.h"
-#include "network/TcpConnection.h"
+#include "network/TcpConnectionPool.h"
 #include "network/impl/TcpSocketWorkerThread.h"
 
 #include <QSslSocket>
@@ -23,17 +23,16 @@ constexpr qint64 WeightToReadAgain = WeightLimit / 2;
 // A turn encodes one message, and more only within this time.
 constexpr int EncodingTimeMs = 1;
 
-// For the last bytes to go out, or for the last messages of a client that has gone to be read.
-constexpr int EndingTimeoutMs = 5'000;
-
 } // namespace
 
 TcpSocketWorker::TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, TcpSocketWorkerThread* thread,
-                                 MessageDecoder* decoder, int pingTimeoutMs)
+                                 MessageDecoder* decoder, StrangerMemory* strangerMemory,
+                                 const TcpConnectionTimeouts& timeouts)
     : m_socket(socket),
       m_connection(connection),
       m_thread(thread),
       m_decoder(decoder),
+      m_endingTimeoutMs(timeouts.endingMs),
       m_lane(std::make_shared<RequestLane>(thread->mainMailbox(),
                                            [this, connection = m_connection] {
                                                if (connection)
@@ -41,11 +40,12 @@ TcpSocketWorker::TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, 
                                            })),
       m_writer(socket),
       m_stats(socket->peerAddress()),
-      m_logBudget(std::make_shared<LogBudget>(socket->peerAddress().toString()))
+      m_logBudget(std::make_shared<LogBudget>(socket->peerAddress().toString())),
+      m_strangerShare(std::in_place, strangerMemory)
 {
     m_socket->setParent(this);
     m_timer.setSingleShot(true);
-    m_timer.setInterval(pingTimeoutMs);
+    m_timer.setInterval(timeouts.pingMs);
     m_thread->adopt(this, [this] { init(); });
 }
 
@@ -77,11 +77,16 @@ void TcpSocketWorker::sendToClients(const QList<TcpSocketWorker*>& workers, cons
     }
 }
 
+void TcpSocketWorker::onLoggedIn()
+{
+    m_thread->mailbox()->post([this] { m_strangerShare.reset(); });
+}
+
 void TcpSocketWorker::closeAndDeleteLater()
 {
     m_thread->mailbox()->post([this] {
         m_isClosing = true;
-        m_timer.start(EndingTimeoutMs);
+        m_timer.start(m_endingTimeoutMs);
         scheduleTurn();
     });
 }
@@ -126,6 +131,7 @@ void TcpSocketWorker::takeTurn()
         goOnClosing();
     else
         readMessages();
+    cutOffIfStrangersHoldTooMuch();
 }
 
 void TcpSocketWorker::write(const Outgoing& outgoing)
@@ -153,6 +159,7 @@ void TcpSocketWorker::readMessages()
     qint64 weightLeft = WeightLimit;
     bool hasReceived = false;
     while (mayTakeFrames()) {
+        m_heavySize = 0;
         if (weightLeft <= 0)
             return scheduleTurn();
 
@@ -195,13 +202,18 @@ void TcpSocketWorker::decode(const DataFrame& frame, qint64 weight)
     if (!MessageDecoder::isHeavy(frame))
         return onNetworkMessageCreated(MessageDecoder::decode(frame), weight);
 
+    m_heavySize = frame.data().size();
     m_heavyFrame = new QFutureWatcher<MessageDecoder::Result>(this);
     connect(m_heavyFrame, &QFutureWatcherBase::finished, this, [this, weight] {
-        onNetworkMessageCreated(m_heavyFrame->result(), weight);
+        const MessageDecoder::Result message = m_heavyFrame->result();
+        m_heavySize = message ? weight : 0;
+        cutOffIfStrangersHoldTooMuch();
+        onNetworkMessageCreated(message, weight);
         std::exchange(m_heavyFrame, nullptr)->deleteLater();
         scheduleTurn();
     });
-    m_heavyFrame->setFuture(m_decoder->decodeAside(frame, m_logBudget));
+    const auto priority = m_strangerShare ? MessageDecoder::Stranger : MessageDecoder::LoggedIn;
+    m_heavyFrame->setFuture(m_decoder->decodeAside(frame, priority, m_logBudget));
 }
 
 void TcpSocketWorker::onNetworkMessageCreated(const MessageDecoder::Result& message, qint64 weight)
@@ -233,6 +245,15 @@ void TcpSocketWorker::onMessageTakenByMainThread(qint64 weight)
         m_thread->mailbox()->post([this] { scheduleTurn(); });
 }
 
+void TcpSocketWorker::cutOffIfStrangersHoldTooMuch()
+{
+    if (!m_strangerShare || m_isDisconnectReported
+        || m_strangerShare->resize(m_reader.heldSize() + m_heavySize + m_writer.backlogSize()))
+        return;
+    qWarning() << "Too much data of clients that have not logged in; peer:" << m_stats.peerAddress();
+    cutOff();
+}
+
 bool TcpSocketWorker::isConnected() const
 {
     return m_socket->state() == QAbstractSocket::ConnectedState;
@@ -254,7 +275,7 @@ void TcpSocketWorker::goOnClosing()
 void TcpSocketWorker::onSocketDisconnectedFromHost()
 {
     qDebug() << "Disconnected From Host; peer:" << m_stats.peerAddress();
-    m_timer.start(EndingTimeoutMs);
+    m_timer.start(m_endingTimeoutMs);
     scheduleTurn();
 }
 

@@ -13,6 +13,7 @@
 #include "network/impl/FrameWriter.h"
 #include "network/impl/MessageDecoder.h"
 #include "network/impl/RequestLane.h"
+#include "network/impl/StrangerMemory.h"
 #include "network/impl/TcpSocketWorkerStats.h"
 
 #include <QFutureWatcher>
@@ -23,13 +24,15 @@
 
 class TcpConnection;
 class TcpSocketWorkerThread;
+struct TcpConnectionTimeouts;
 
 class TcpSocketWorker : public QObject
 {
 public:
     // The public functions are for the main thread. This one takes the socket and moves to the given thread.
     TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, TcpSocketWorkerThread* thread,
-                    MessageDecoder* decoder, int pingTimeoutMs);
+                    MessageDecoder* decoder, StrangerMemory* strangerMemory,
+                    const TcpConnectionTimeouts& timeouts);
     ~TcpSocketWorker() override;
 
     void sendToClient(const client_server_protocol::OutgoingMessage& message);
@@ -37,6 +40,9 @@ public:
     // One hand-over for each thread, however many the workers are.
     static void sendToClients(const QList<TcpSocketWorker*>& workers,
                               const client_server_protocol::OutgoingMessage& message);
+
+    // From now on its client is no stranger.
+    void onLoggedIn();
 
     // Sends what is still unsent, for a few seconds at most, and deletes itself.
     void closeAndDeleteLater();
@@ -58,6 +64,8 @@ private:
     void onNetworkMessageCreated(const MessageDecoder::Result& message, qint64 weight);
     void onMessageTakenByMainThread(qint64 weight);
 
+    void cutOffIfStrangersHoldTooMuch();
+
     bool isConnected() const;
     void goOnClosing();
     void onSocketDisconnectedFromHost();
@@ -69,6 +77,7 @@ private:
     const QPointer<TcpConnection> m_connection; // followed on the main thread only
     TcpSocketWorkerThread* const m_thread;
     MessageDecoder* const m_decoder;
+    const int m_endingTimeoutMs;
 
     FrameReader m_reader;
     const std::shared_ptr<RequestLane> m_lane;
@@ -78,6 +87,8 @@ private:
     const std::shared_ptr<LogBudget> m_logBudget;
     GreenTimer m_timer{this}; // the client's silence, and at the end the time that is left for ending
     QFutureWatcher<MessageDecoder::Result>* m_heavyFrame = nullptr;
+    qint64 m_heavySize = 0; // of that frame, and then of its message until the main thread has it
+    std::optional<StrangerMemory::Share> m_strangerShare;
     std::atomic<qint64> m_weightWaitingForMainThread = 0;
 
     client_server_protocol::Compression m_compression = client_server_protocol::Compression::Forbidden;
