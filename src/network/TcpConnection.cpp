@@ -54,3 +54,13 @@ void TcpConnection::sendToClientWithDeletion(std::unique_ptr<NetworkMessage> mes
     if (message)
         sendToClient(OutgoingMessage(std::move(message)));
 }
+
+void TcpConnection::beginWorkAside()
+{
+    m_socketWorker->lane()->beginWorkAside();
+}
+
+void TcpConnection::endWorkAside()
+{
+    m_socketWorker->lane()->endWorkAside();
+}

@@ -37,6 +37,11 @@ public:
     // The same without the copy.
     void sendToClientWithDeletion(std::unique_ptr<client_server_protocol::NetworkMessage> message);
 
+    // Around work that is done for this client on the thread pool. While a few such are unfinished its next
+    // messages wait, so that no client fills the pool's queue.
+    void beginWorkAside();
+    void endWorkAside();
+
 signals:
     void userSessionIdSet(TcpConnection* connection);
 

@@ -32,11 +32,12 @@ ResultReceiver sendingTo(TcpConnection* connection)
     };
 }
 
-AnyReply replyTo(const NetworkMessage& message, const HandlerRow* row, ResultReceiver receiver)
+AnyReply replyTo(const NetworkMessage& message, const HandlerRow* row, ResultReceiver receiver,
+                 TcpConnection* requester = nullptr)
 {
     const Request* request = asRequest(message);
     return AnyReply(std::move(receiver), request ? request->requestId() : 0,
-                    row ? row->m_createErrorResponse : nullptr);
+                    row ? row->m_createErrorResponse : nullptr, requester);
 }
 
 // Only some requests are refused with their own response, although more of the responses could carry it.
@@ -81,7 +82,7 @@ void NetworkMessageProcessor::processNetworkMessage(const NetworkMessage& messag
 {
     const HandlerRow* row = m_table.find(message.type());
     // Made first, since a rule reads the database too, and may throw.
-    AnyReply reply = replyTo(message, row, sendingTo(connection));
+    AnyReply reply = replyTo(message, row, sendingTo(connection), connection);
     if (row && row->m_isServedBeforeLogin)
         return handle(*row, message, RequestContext(m_server, connection), std::move(reply));
 

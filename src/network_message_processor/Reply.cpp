@@ -1,6 +1,7 @@
 #include "network_message_processor/Reply.h"
 
 #include "diagnostics/ExecutionMonitor.h"
+#include "network/TcpConnection.h"
 
 #include <QCoreApplication>
 #include <QFutureWatcher>
@@ -11,52 +12,50 @@ namespace {
 
 constexpr char FailureText[] = "Internal server error.";
 
-// Each holds the data that it will work on. Beyond so many the main thread does the work itself, which keeps
-// clients from asking faster than they can be answered.
-constexpr int MaxRepliesWaitingForPool = 256;
-
 // Stays on the main thread with the reply, so that only the work and its result cross over.
 class PoolWatcher : public QFutureWatcher<AnyReply::LastStep>
 {
 public:
-    explicit PoolWatcher(AnyReply&& reply)
+    PoolWatcher(AnyReply&& reply, TcpConnection* requester)
         : QFutureWatcher(QCoreApplication::instance()),
-          m_reply(std::move(reply))
+          m_reply(std::move(reply)),
+          m_requester(requester)
     {
-        ++s_count;
+        if (m_requester)
+            m_requester->beginWorkAside();
         connect(this, &QFutureWatcherBase::finished, this, &PoolWatcher::onFinished);
     }
-
-    ~PoolWatcher() override { --s_count; }
-
-    static int count() { return s_count; }
 
 private:
     void onFinished()
     {
         deleteLater();
+        if (m_requester)
+            m_requester->endWorkAside();
         if (future().resultCount() > 0) {
             const AnyReply::LastStep lastStep = result();
             ExecutionMonitor::execute([&] { m_reply.send(RequestResult(lastStep())); });
         }
     }
 
-    static inline int s_count = 0;
-
     AnyReply m_reply;
+    const QPointer<TcpConnection> m_requester;
 };
 
 } // namespace
 
-AnyReply::AnyReply(ResultReceiver receiver, qint32 requestId, ErrorResponseFactory createErrorResponse)
+AnyReply::AnyReply(ResultReceiver receiver, qint32 requestId, ErrorResponseFactory createErrorResponse,
+                   TcpConnection* requester)
     : m_receiver(std::move(receiver)),
       m_requestId(requestId),
-      m_createErrorResponse(createErrorResponse)
+      m_createErrorResponse(createErrorResponse),
+      m_requester(requester)
 {
 }
 
 AnyReply::AnyReply(AnyReply&& other) noexcept
-    : AnyReply(std::exchange(other.m_receiver, nullptr), other.m_requestId, other.m_createErrorResponse)
+    : AnyReply(std::exchange(other.m_receiver, nullptr), other.m_requestId, other.m_createErrorResponse,
+               other.m_requester)
 {
 }
 
@@ -76,18 +75,9 @@ void AnyReply::send(const RequestResult& result)
 
 void AnyReply::sendFromPool(PoolWork work)
 {
-    if (PoolWatcher::count() >= MaxRepliesWaitingForPool) {
-        AnyReply reply = std::move(*this);
-        ExecutionMonitor::execute([&] {
-            const LastStep lastStep = work();
-            reply.send(RequestResult(lastStep()));
-        });
-        return;
-    }
-
     const auto promise = std::make_shared<QPromise<LastStep>>();
     promise->start();
-    (new PoolWatcher(std::move(*this)))->setFuture(promise->future());
+    (new PoolWatcher(std::move(*this), m_requester))->setFuture(promise->future());
     QThreadPool::globalInstance()->start([promise, work = std::move(work)] {
         ExecutionMonitor::execute([&] { promise->addResult(work()); });
         promise->finish();

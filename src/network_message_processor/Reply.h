@@ -7,6 +7,10 @@
 
 #include "network_message_processor/RequestResult.h"
 
+#include <QPointer>
+
+class TcpConnection;
+
 // A reply without the type of its response. Handlers take a Reply, which is below.
 class AnyReply
 {
@@ -17,8 +21,10 @@ public:
     using LastStep = std::function<std::shared_ptr<const Response>()>;
     using PoolWork = std::function<LastStep()>;
 
-    // Without a factory, a failure is reported as a text.
-    AnyReply(ResultReceiver receiver, qint32 requestId, ErrorResponseFactory createErrorResponse);
+    // Without a factory, a failure is reported as a text. Work on the pool is charged to the requester, if
+    // there is one.
+    AnyReply(ResultReceiver receiver, qint32 requestId, ErrorResponseFactory createErrorResponse,
+             TcpConnection* requester = nullptr);
     AnyReply(AnyReply&& other) noexcept;
     ~AnyReply();
 
@@ -32,6 +38,7 @@ private:
     ResultReceiver m_receiver; // empty once the duty is done or handed on
     qint32 m_requestId;
     ErrorResponseFactory m_createErrorResponse;
+    QPointer<TcpConnection> m_requester;
 };
 
 template<class Response>

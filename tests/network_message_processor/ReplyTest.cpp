@@ -1,13 +1,14 @@
 #include "network_message_processor/Reply.h"
 
 #include "client_server_protocol/messages/Login.h"
+#include "client_server_protocol/messages/Synchronisation.h"
+#include "network/TcpConnection.h"
 #include "network_message_processor/HandlerRow.h"
-#include "support/LogCapture.h"
-#include "support/Test.h"
-#include "support/Wait.h"
+#include "server/TarnelServer.h"
+#include "support/server/ServerFixture.h"
 
 #include <QSemaphore>
-#include <QThread>
+#include <QThreadPool>
 
 using namespace client_server_protocol;
 
@@ -73,22 +74,37 @@ TEST_F(Replies, reportAFailureWhenTheWorkThrows)
     EXPECT_TRUE(m_log.contains("out of luck"));
 }
 
-TEST_F(Replies, doNotPileUpBehindABusyPool)
-{
-    constexpr int Count = 1000;
-    QSemaphore poolMayWork;
-    for (int requestId = 0; requestId < Count; ++requestId) {
-        replyTo(requestId).sendFromPool([&, requestId] {
-            if (QThread::currentThread() != m_mainThread)
-                poolMayWork.acquire();
-            return LogoutResponse(requestId);
-        });
-    }
-    EXPECT_GT(m_responses.size(), Count / 2);
+using BusyPool = ServerFixture;
 
-    poolMayWork.release(Count);
-    ASSERT_TRUE(waitUntil([&] { return m_responses.size() == Count; }));
-    EXPECT_EQ(answers().filter("!"), QStringList());
+TEST_F(BusyPool, holdsBackOnlyTheClientThatFillsIt)
+{
+    const User ann = addUser("ann");
+    const Room room = addPublicRoom({ann});
+    TestClient& greedy = logIn(ann);
+    TestClient& other = logIn(ann);
+
+    QThreadPool* pool = QThreadPool::globalInstance();
+    QSemaphore poolMayWork;
+    for (int i = 0; i < pool->maxThreadCount(); ++i)
+        pool->start([&] { poolMayWork.acquire(); });
+
+    int takenCount = 0;
+    QObject scope;
+    QObject::connect(server(), &TarnelServer::networkMessage, &scope, [&](const NetworkMessage& message) {
+        takenCount += !!message.as<TextMessagePagesRequest>();
+    });
+    constexpr int Count = 1000;
+    for (int id = 0; id < Count; ++id)
+        greedy.send(TextMessagePagesRequest(id, room.m_roomId, 1));
+    EXPECT_TRUE(waitUntil([&] { return takenCount > 0; }));
+    for (int i = 0; i < 20; ++i)
+        other.catchUp();
+    EXPECT_LE(takenCount, 4);
+
+    poolMayWork.release(pool->maxThreadCount());
+    for (int i = 0; i < Count && !HasFailure(); ++i)
+        EXPECT_FALSE(greedy.waitFor<TextMessagePagesResponse>().isNull());
+    pool->waitForDone();
 }
 
 } // namespace

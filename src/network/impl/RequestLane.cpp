@@ -8,6 +8,7 @@
 namespace {
 
 constexpr qint64 NanosecondsBetweenBreaks = 5'000'000;
+constexpr int MaxWorkAsideCount = 4;
 
 } // namespace
 
@@ -32,6 +33,13 @@ void RequestLane::endBreak()
     askForTurn(&Mailbox::post);
 }
 
+void RequestLane::endWorkAside()
+{
+    --m_workAsideCount;
+    if (std::exchange(m_isWaitingForWorkAside, false))
+        askForTurn(&Mailbox::post);
+}
+
 // Or falls idle, if no task is left.
 void RequestLane::askForTurn(void (Mailbox::*post)(Mailbox::Task))
 {
@@ -45,6 +53,10 @@ void RequestLane::askForTurn(void (Mailbox::*post)(Mailbox::Task))
 
 void RequestLane::takeTurn()
 {
+    m_isWaitingForWorkAside = m_workAsideCount >= MaxWorkAsideCount;
+    if (m_isWaitingForWorkAside)
+        return;
+
     QMutexLocker lock(&m_mutex);
     const Mailbox::Task task = m_tasks.dequeue();
     lock.unlock();

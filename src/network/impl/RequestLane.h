@@ -21,6 +21,11 @@ public:
     void post(Mailbox::Task task);
     void endBreak();
 
+    // From the main thread, around work that a task has left to another thread. The lane stands still while
+    // too much of that is unfinished.
+    void beginWorkAside() { ++m_workAsideCount; }
+    void endWorkAside();
+
 private:
     void askForTurn(void (Mailbox::*post)(Mailbox::Task));
     void takeTurn();
@@ -29,6 +34,8 @@ private:
     Mailbox* const m_mainMailbox;
     const Mailbox::Task m_onBreak;
     qint64 m_nanosecondsSinceBreak = 0;
+    int m_workAsideCount = 0;
+    bool m_isWaitingForWorkAside = false;
 
     QMutex m_mutex;
     QQueue<Mailbox::Task> m_tasks;

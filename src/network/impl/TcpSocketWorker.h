@@ -41,6 +41,8 @@ public:
     static void sendToClients(const QList<TcpSocketWorker*>& workers,
                               const client_server_protocol::OutgoingMessage& message);
 
+    RequestLane* lane() const { return m_lane.get(); }
+
     // From now on its client is no stranger.
     void onLoggedIn();
 
