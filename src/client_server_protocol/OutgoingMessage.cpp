@@ -3,38 +3,61 @@
 #include "client_server_protocol/impl/ByteForm.h"
 #include "serialization/DataFrame.h"
 
+#include <atomic>
 #include <mutex>
 
 namespace client_server_protocol {
+
+namespace {
+
+// Made by the first thread that asks. For all others it is one load, where std::call_once is a library call.
+class LazyFrame
+{
+public:
+    template<class Make>
+    const QByteArray& get(const Make& make)
+    {
+        if (!m_isMade.load(std::memory_order_acquire)) {
+            const std::lock_guard lock(m_mutex);
+            if (!m_isMade.load(std::memory_order_relaxed)) {
+                m_bytes = make();
+                m_isMade.store(true, std::memory_order_release);
+            }
+        }
+        return m_bytes;
+    }
+
+private:
+    std::atomic<bool> m_isMade = false;
+    std::mutex m_mutex;
+    QByteArray m_bytes;
+};
+
+} // namespace
 
 struct OutgoingMessage::Shared
 {
     const QByteArray& plainFrame()
     {
-        std::call_once(plainOnce, [this] {
-            plain = DataFrame(message->toByteArray(Compression::Forbidden)).toByteArray();
-        });
-        return plain;
+        return plain.get(
+            [this] { return DataFrame(message->toByteArray(Compression::Forbidden)).toByteArray(); });
     }
 
     // Made from the plain frame, so that the fields are written once for both.
     const QByteArray& compressedFrame()
     {
-        std::call_once(compressedOnce, [this] {
+        return compressed.get([this] {
             const auto payload =
                 QByteArrayView(plainFrame()).sliced(DataFrame::HeaderSize + byte_form::CodeSize);
-            compressed = byte_form::isWorthCompressing(message->type(), payload)
-                             ? DataFrame(byte_form::compressed(message->type(), payload)).toByteArray()
-                             : plain;
+            return byte_form::isWorthCompressing(message->type(), payload)
+                       ? DataFrame(byte_form::compressed(message->type(), payload)).toByteArray()
+                       : plainFrame();
         });
-        return compressed;
     }
 
     std::shared_ptr<const NetworkMessage> message;
-    std::once_flag plainOnce;
-    std::once_flag compressedOnce;
-    QByteArray plain;
-    QByteArray compressed;
+    LazyFrame plain;
+    LazyFrame compressed;
 };
 
 OutgoingMessage::OutgoingMessage(const NetworkMessage& message) : OutgoingMessage(message.clone()) {}

@@ -128,3 +128,16 @@ TEST(UserSessionIdHash, isTheBeginningOfTheSha1)
 {
     EXPECT_EQ(NetworkMessage::userSessionIdHash("abc"), hex("a9993e364706816aba3e25717850c26c"));
 }
+
+TEST(ByteForm, isCompressedAsQtWouldWhateverWasCompressedBefore)
+{
+    for (const int count : {100'000, 200, 3000, 200}) {
+        QByteArray key;
+        for (int i = 0; i < count; ++i)
+            key += QByteArray::number(qint64(i) * i);
+        const UdpCryptKeyChangedEvent event(key);
+        EXPECT_TRUE(event.toByteArray(Compression::Allowed)
+                    == hex("007f 9900") + qCompress(event.toArgs().data()))
+            << count;
+    }
+}

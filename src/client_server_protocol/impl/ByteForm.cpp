@@ -1,5 +1,7 @@
 #include "client_server_protocol/impl/ByteForm.h"
 
+#include "client_server_protocol/MaxInflatedSize.h"
+
 #include <QDebug>
 #include <QScopeGuard>
 #include <QtEndian>
@@ -25,6 +27,40 @@ QByteArray withCodeInFront(NetworkMessageType type, QByteArray bytes)
     qToLittleEndian(quint16(type.value()), begin);
     return bytes;
 }
+
+// Gives the bytes of qCompress, which takes a quarter of a megabyte from the system for every call and hands
+// it back: for a short message that is nine tenths of the time.
+class Deflater
+{
+public:
+    Deflater()
+    {
+        if (deflateInit(&m_stream, Z_DEFAULT_COMPRESSION) != Z_OK)
+            qBadAlloc();
+    }
+    ~Deflater() { deflateEnd(&m_stream); }
+    Q_DISABLE_COPY_MOVE(Deflater)
+
+    QByteArray deflated(QByteArrayView payload)
+    {
+        deflateReset(&m_stream);
+        const qsizetype room = qsizetype(deflateBound(&m_stream, payload.size()));
+        QByteArray bytes(LengthSize + room, Qt::Uninitialized);
+        qToBigEndian(quint32(payload.size()), bytes.data());
+
+        m_stream.next_in = reinterpret_cast<const Bytef*>(payload.data());
+        m_stream.avail_in = uInt(payload.size());
+        m_stream.next_out = reinterpret_cast<Bytef*>(bytes.data() + LengthSize);
+        m_stream.avail_out = uInt(room);
+        [[maybe_unused]] const int status = deflate(&m_stream, Z_FINISH);
+        Q_ASSERT(status == Z_STREAM_END); // certain with that much room
+        bytes.truncate(LengthSize + qsizetype(m_stream.total_out));
+        return bytes;
+    }
+
+private:
+    z_stream m_stream{};
+};
 
 // Like qUncompress, which knows no limit. The announced length is never believed: the buffer grows with what
 // the stream really yields.
@@ -81,8 +117,9 @@ QByteArray plain(NetworkMessageType type, QByteArray payload)
 
 QByteArray compressed(NetworkMessageType type, QByteArrayView payload)
 {
-    QByteArray packed = qCompress(reinterpret_cast<const uchar*>(payload.data()), payload.size());
-    return withCodeInFront(NetworkMessageType::CompressionMark, withCodeInFront(type, std::move(packed)));
+    thread_local Deflater deflater;
+    return withCodeInFront(NetworkMessageType::CompressionMark,
+                           withCodeInFront(type, deflater.deflated(payload)));
 }
 
 std::optional<Content> read(QByteArrayView bytes)

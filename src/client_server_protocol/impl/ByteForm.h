@@ -12,9 +12,6 @@ namespace client_server_protocol::byte_form {
 
 inline constexpr qsizetype CodeSize = sizeof(quint16);
 
-// zlib packs a thousand bytes into one, and anybody may send them. This is eight full frames.
-inline constexpr qsizetype MaxInflatedSize = 64 * 1024 * 1024;
-
 bool isWorthCompressing(NetworkMessageType type, QByteArrayView payload);
 
 QByteArray plain(NetworkMessageType type, QByteArray payload);

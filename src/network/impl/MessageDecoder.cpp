@@ -1,5 +1,6 @@
 #include "network/impl/MessageDecoder.h"
 
+#include "client_server_protocol/MaxInflatedSize.h"
 #include "common/LogBudget.h"
 #include "diagnostics/ExecutionMonitor.h"
 #include "serialization/DataFrame.h"
@@ -14,7 +15,6 @@ namespace {
 
 constexpr int ThreadCount = 2;
 constexpr qint64 ZlibBestRatio = 1032;
-constexpr qint64 MaxMessageSize = 64 * 1024 * 1024; // no frame is unpacked further
 
 // About ten milliseconds of work.
 constexpr qint64 MaxLightWeight = 4 * 1024 * 1024;
@@ -33,7 +33,7 @@ qint64 MessageDecoder::weightOf(const DataFrame& frame)
     const bool isCompressed =
         bytes.size() >= qsizetype(sizeof(qint16))
         && qFromLittleEndian<qint16>(bytes.data()) == NetworkMessageType::CompressionMark;
-    return isCompressed ? qMin(bytes.size() * ZlibBestRatio, MaxMessageSize) : bytes.size();
+    return isCompressed ? qMin(bytes.size() * ZlibBestRatio, MaxInflatedSize) : bytes.size();
 }
 
 bool MessageDecoder::isHeavy(const DataFrame& frame)
