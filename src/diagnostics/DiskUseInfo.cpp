@@ -1,9 +1,9 @@
 #include "diagnostics/DiskUseInfo.h"
 
 #include <QDirIterator>
-#include <QStorageInfo>
 #include <QThread>
 
+#include <filesystem>
 #include <optional>
 
 namespace {
@@ -34,10 +34,13 @@ DiskUseInfo DiskUseInfo::fetch(const QString& path)
     if (!usedBytes)
         return {};
 
-    const QStorageInfo volume(entry.dir());
+    // Unlike QStorageInfo this needs no entry in the table of mounts, which a chroot lacks. A failure gives
+    // -1.
+    std::error_code ignored;
+    const std::filesystem::space_info volume = std::filesystem::space(entry.dir().filesystemPath(), ignored);
     return {.m_isNull = false,
             .m_path = path,
-            .m_totalBytes = volume.bytesTotal(),
-            .m_freeBytes = volume.bytesFree(),
+            .m_totalBytes = qint64(volume.capacity),
+            .m_freeBytes = qint64(volume.free),
             .m_usedBytes = *usedBytes};
 }
