@@ -36,6 +36,8 @@ void RequestLane::endBreak()
 void RequestLane::endWorkAside()
 {
     --m_workAsideCount;
+    // Such work gives large answers at no cost to the main thread, whose time would never call for a break.
+    m_nanosecondsSinceBreak = NanosecondsBetweenBreaks;
     if (std::exchange(m_isWaitingForWorkAside, false))
         askForTurn(&Mailbox::post);
 }
