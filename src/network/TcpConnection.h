@@ -37,8 +37,8 @@ public:
     // The same without the copy.
     void sendToClientWithDeletion(std::unique_ptr<client_server_protocol::NetworkMessage> message);
 
-    // Around work that is done for this client on the thread pool. While a few such are unfinished its next
-    // messages wait, so that no client fills the pool's queue.
+    // Around work that goes on for this client after its request was taken, on the thread pool or in slices.
+    // While a few such are unfinished its next messages wait, so that no client can pile them up.
     void beginWorkAside();
     void endWorkAside();
 

@@ -21,7 +21,7 @@ public:
     void post(Mailbox::Task task);
     void endBreak();
 
-    // From the main thread, around work that a task has left to another thread. The lane stands still while
+    // From the main thread, around work that a task has left for later. The lane stands still while
     // too much of that is unfinished.
     void beginWorkAside() { ++m_workAsideCount; }
     void endWorkAside();

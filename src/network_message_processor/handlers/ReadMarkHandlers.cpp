@@ -3,6 +3,7 @@
 #include "client_server_protocol/messages/TextMessageHistory.h"
 #include "engine/Engine.h"
 #include "engine/messages/TextMessageEngine.h"
+#include "network/TcpConnection.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/AnswerBudget.h"
 #include "network_message_processor/handlers/Families.h"
@@ -19,10 +20,6 @@ using MarksResponse = SetTextMessagesReadTimestampsResponse;
 
 constexpr qint64 EarliestReadUtcMillis = 1'658'610'000'000; // 23 July 2022, 21:00
 constexpr qsizetype MaxMarksInSlice = 256;
-
-// Each holds its list. Beyond so many a list is worked off at once, which keeps clients from asking faster
-// than they can be answered.
-constexpr int MaxUnfinishedLists = 16;
 
 // By message id. Of an id that is listed twice, the last time counts.
 IdToTimeMap marksOf(const MarksRequest& request)
@@ -59,25 +56,35 @@ public:
           m_context(context),
           m_reply(std::move(reply))
     {
-        ++s_count;
     }
 
-    ~MarkList() { --s_count; }
+    ~MarkList()
+    {
+        if (m_waitingConnection)
+            m_waitingConnection->endWorkAside();
+    }
 
     static void workOff(const std::shared_ptr<MarkList>& list)
     {
-        do {
-            list->storeSlice();
-        } while (!list->isDone() && s_count > MaxUnfinishedLists);
-
+        list->storeSlice();
         if (list->isDone())
-            list->m_reply.send(MarksResponse(list->m_requestId));
-        else
-            QTimer::singleShot(0, list->m_context.server(), [list] { workOff(list); });
+            return list->m_reply.send(MarksResponse(list->m_requestId));
+        list->holdBackRequester();
+        QTimer::singleShot(0, list->m_context.server(), [list] { workOff(list); });
     }
 
 private:
     bool isDone() const { return m_next == m_marks.end(); }
+
+    // Keeps him from sending lists faster than they are worked off.
+    void holdBackRequester()
+    {
+        if (m_waitingConnection)
+            return;
+        m_waitingConnection = m_context.findRequesterConnection();
+        if (m_waitingConnection)
+            m_waitingConnection->beginWorkAside();
+    }
 
     // The engine holds all messages of a slice at once, so their size ends it as well as their number.
     void storeSlice()
@@ -92,13 +99,12 @@ private:
         messages->setTextMessageReadTimestamps(m_context.userId(), slice);
     }
 
-    static inline int s_count = 0;
-
     const IdToTimeMap m_marks;
     IdToTimeMap::const_iterator m_next = m_marks.begin();
     const qint32 m_requestId;
     const RequestContext m_context;
     Reply<MarksResponse> m_reply;
+    QPointer<TcpConnection> m_waitingConnection;
 };
 
 void setReadTimestamps(const MarksRequest& request, const RequestContext& context, Reply<MarksResponse> reply)

@@ -1,4 +1,6 @@
 #include "ConversationFixture.h"
+#include "network/TcpConnection.h"
+#include "server/TarnelServer.h"
 
 namespace {
 
@@ -77,6 +79,26 @@ TEST_F(ReadMarks, aLongListLetsOthersGoFirstAndIsDoneWhenItIsAnswered)
     EXPECT_TRUE(hasBobReadAll(ids));
     EXPECT_EQ(std::ssize(client.inbox()), ids.size());
     EXPECT_EQ(m_log.take(QtCriticalMsg).size(), 1);
+}
+
+TEST_F(ReadMarks, manyLongListsHoldBackTheirSenderAndAreAllAnswered)
+{
+    disconnectAll();
+    const Ids ids = storeMany(2000, roomId);
+    TestClient& client = logIn(bob);
+    int takenBeforeAnyWasDone = 0;
+    QObject scope;
+    QObject::connect(server(), &TarnelServer::networkMessage, &scope, [&](const NetworkMessage& message) {
+        takenBeforeAnyWasDone += message.as<Marks>() && bobsReadTime(ids.last()) == 0;
+    });
+
+    constexpr int Count = 12;
+    for (int i = 0; i < Count; ++i)
+        client.send(make<Marks>(ids, Ids()));
+    for (int i = 0; i < Count && !HasFailure(); ++i)
+        client.waitFor<SetTextMessagesReadTimestampsResponse>();
+
+    EXPECT_LE(takenBeforeAnyWasDone, 4);
 }
 
 } // namespace
