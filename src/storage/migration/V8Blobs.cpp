@@ -7,6 +7,7 @@
 
 namespace {
 
+// The keys of schema 8. They do not follow the model, whose own may change.
 enum ProfileKey : qint16 {
     Title = 1,
     FirstName,
