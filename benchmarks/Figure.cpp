@@ -68,11 +68,13 @@ Times timeBoth(const std::function<void()>& work, const std::function<void()>& b
 void report(const QString& title, double value, double baseline, const char* unit, std::optional<Goal> goal)
 {
     const double ratio = value / baseline;
-    std::printf("  %-64s %10.2f %-5s baseline %10.2f  ratio %6.2f", qPrintable(title), value, unit, baseline, ratio);
+    std::printf("  %-64s %10.2f %-5s baseline %10.2f  ratio %6.2f", qPrintable(title), value, unit, baseline,
+                ratio);
     if (goal) {
         const bool isMet = goal->isUpperBound ? ratio <= goal->ratio : ratio >= goal->ratio;
         isAnyGoalMissed |= !isMet;
-        std::printf("  (at %s %g: %s)", goal->isUpperBound ? "most" : "least", goal->ratio, isMet ? "met" : "MISSED");
+        std::printf("  (at %s %g: %s)", goal->isUpperBound ? "most" : "least", goal->ratio,
+                    isMet ? "met" : "MISSED");
     }
     std::printf("\n");
     std::fflush(stdout);

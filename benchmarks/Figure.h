@@ -58,5 +58,6 @@ inline Goal atLeast(double ratio)
 }
 
 // Prints one line. A missed goal makes the program's exit code 1.
-void report(const QString& title, double value, double baseline, const char* unit, std::optional<Goal> goal = {});
+void report(const QString& title, double value, double baseline, const char* unit,
+            std::optional<Goal> goal = {});
 void report(const QString& title, const Times& times, std::optional<Goal> goal = {});

@@ -10,8 +10,6 @@ namespace arg_item {
 
 namespace {
 
-
-
 template<class T>
 constexpr Layout layoutOf()
 {

@@ -169,7 +169,10 @@ private:
         std::copy(bytes.begin(), bytes.end(), writeHeader(type, bytes.size(), bytes.size()));
     }
 
-    void write(ArgType::Value type, const QByteArray& bytes) { write(type, QByteArrayView(bytes)); }
+    void write(ArgType::Value type, const QByteArray& bytes)
+    {
+        write(type, QByteArrayView(bytes));
+    }
     void write(ArgType::Value type, const QString& text);
     void write(ArgType::Value type, const QStringList& texts);
     void write(ArgType::Value type, const ArgList& list);

@@ -1,5 +1,5 @@
-// A map lies in a list as its keys and values in turn, ascending by key. Of a key that is read twice, the later
-// value stays.
+// A map lies in a list as its keys and values in turn, ascending by key. Of a key that is read twice, the
+// later value stays.
 #pragma once
 
 #include "serialization/WireItem.h"

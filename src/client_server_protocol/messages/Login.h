@@ -102,7 +102,8 @@ public:
 };
 
 REQUEST(LoginRequest, (QString, userName), (Secret<QString>, password, .isHidden = true),
-        (ClientType, clientType, .readIf = atLeast<5>), (Secret<QString>, clientDeviceToken, .readIf = atLeast<5>),
+        (ClientType, clientType, .readIf = atLeast<5>),
+        (Secret<QString>, clientDeviceToken, .readIf = atLeast<5>),
         (bool, isClientSignedByProductionCertificate, .readIf = atLeast<6>, .otherwise = true));
 BARE_RESPONSE(LoginResponse, (LoginResponseStatus, status), (Secret<QByteArray>, userSessionId),
               (qint64, userId, .readIf = atLeast<4>, .otherwise = -1),

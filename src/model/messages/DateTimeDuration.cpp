@@ -31,7 +31,8 @@ DateTimeDuration DateTimeDuration::fromByteArray(QByteArrayView bytes)
             qCritical() << "Wrong serializedForm.length()" << bytes.size();
         return {};
     }
-    return of(qFromLittleEndian<qint64>(bytes.data()), qFromLittleEndian<qint64>(bytes.data() + sizeof(qint64)));
+    return of(qFromLittleEndian<qint64>(bytes.data()),
+              qFromLittleEndian<qint64>(bytes.data() + sizeof(qint64)));
 }
 
 QString DateTimeDuration::toFormattedString() const

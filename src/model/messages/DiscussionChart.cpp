@@ -1,7 +1,7 @@
 #include "model/messages/DiscussionChart.h"
 
-#include "serialization/MapItems.h"
 #include "model/messages/TextMessage.h"
+#include "serialization/MapItems.h"
 
 #include <QDebug>
 
