@@ -2,14 +2,23 @@
 
 #include "common/Sha1.h"
 
+#include <QVarLengthArray>
+
 QByteArray EntityPageList::calculateChecksum() const
 {
     // Copying the short checksums together costs less than a call into the hash for each of them.
-    QByteArray checksums;
-    checksums.reserve(m_pages.size() * Sha1::DigestSize);
-    for (const EntityPage& page : m_pages)
-        checksums.append(page.m_checksum);
-    return Sha1::hash(checksums);
+    constexpr qsizetype BatchSize = 4096;
+    Sha1::Hasher hasher;
+    QVarLengthArray<char, 2 * BatchSize> batch;
+    for (const EntityPage& page : m_pages) {
+        batch.append(page.m_checksum.constData(), page.m_checksum.size());
+        if (batch.size() >= BatchSize) {
+            hasher.add(batch);
+            batch.clear();
+        }
+    }
+    hasher.add(batch);
+    return hasher.finish();
 }
 
 QString EntityPageList::toString() const
