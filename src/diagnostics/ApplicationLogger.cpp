@@ -9,16 +9,6 @@
 
 namespace {
 
-void handleMessage(QtMsgType type, const QMessageLogContext& context, const QString& text)
-{
-    // The file comes first and needs no lock: the crash may have left the logger locked for good.
-    if (type == QtCriticalMsg && qstrcmp(context.category, CrashReportUtil::Category) == 0)
-        CrashReportUtil::write(text);
-    else if (type != QtFatalMsg && !LogBudget::admitLine())
-        return;
-    ApplicationLogger::global()->handle(LogEvent::fromMessage(type, context, text));
-}
-
 void writeToConsole(LogSeverity severity, const QByteArray& line)
 {
     std::FILE* stream = severity.value() <= LogSeverity::Warning ? stderr : stdout;
@@ -38,6 +28,16 @@ ApplicationLogger* ApplicationLogger::global()
         return created;
     }();
     return logger;
+}
+
+void ApplicationLogger::handleMessage(QtMsgType type, const QMessageLogContext& context, const QString& text)
+{
+    // The file comes first and needs no lock: the crash may have left the logger locked for good.
+    if (type == QtCriticalMsg && qstrcmp(context.category, CrashReportUtil::Category) == 0)
+        CrashReportUtil::write(text);
+    else if (type != QtFatalMsg && !LogBudget::admitLine())
+        return;
+    global()->handle(LogEvent::fromMessage(type, context, text));
 }
 
 ApplicationLogger::ApplicationLogger(const ApplicationLoggerConfig& config)

@@ -21,6 +21,9 @@ public:
     // Qt's messages go to it.
     static ApplicationLogger* global();
 
+    // What Qt calls with each of those messages.
+    static void handleMessage(QtMsgType type, const QMessageLogContext& context, const QString& text);
+
     explicit ApplicationLogger(const ApplicationLoggerConfig& config);
 
     ApplicationLoggerConfig config() const;

@@ -94,11 +94,11 @@ TEST(Server, survivesADatabaseFailureInOneEventAndUnlocksAtTheEnd)
 TEST(Server, leavesACrashReportWithItsOwnFunctionNames)
 {
     Program server(TARNEL_SERVER, argumentsWith("storage"));
-    ASSERT_TRUE(waitUntil([&] { return lockOwnerIn(server.pathOf("storage")) != 0; }));
-    const qint64 processId = lockOwnerIn(server.pathOf("storage"));
-    // A signal from outside must not find the server in the middle of an allocation.
-    ASSERT_TRUE(waitUntil([&] { return isAsleep(processId); }));
-    kill(pid_t(processId), SIGSEGV);
+    // A signal from outside must not find the server in the middle of an allocation. While it starts, it may
+    // be asleep there too, waiting for a lock; so this waits for the last line of the start first.
+    ASSERT_TRUE(server.waitForOutput("ca-certificates are currently in the default SSL configuration."));
+    ASSERT_TRUE(waitUntil([&] { return isAsleep(server.processId()); }));
+    kill(pid_t(server.processId()), SIGSEGV);
     ASSERT_EQ(server.waitForExit(), -SIGABRT);
 
     const QDir reports(server.pathOf("application-data/Tarnel/Tarnel Server/crash_reports"));

@@ -86,6 +86,14 @@ TEST(CrashReport, hasAHeaderAndIsLoggedAsWell)
     EXPECT_THAT(program.output().toStdString(), MatchesRegex("[0-9:]{12} INFO [^\n]* - About to crash\r\n"));
 }
 
+TEST(CrashReport, isWrittenAndLoggedWhenTheThreadWasLogging)
+{
+    Program program(CRASHING_PROGRAM, {"readNullWhileLogging"});
+    ASSERT_EQ(program.waitForExit(), -SIGABRT);
+    EXPECT_THAT(fileLeftIn(program, "crash_reports"), HasSubstr("fault::readNull()\n"));
+    EXPECT_THAT(fileLeftIn(program, "logs"), HasSubstr("fault::readNull()\n"));
+}
+
 TEST(CrashReport, canBeSimulatedInANewThread)
 {
     Program program(CRASHING_PROGRAM, {"simulateCrashInNewThread"});

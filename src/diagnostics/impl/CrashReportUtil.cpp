@@ -2,7 +2,8 @@
 
 #include <QCoreApplication>
 #include <QDateTime>
-#include <QDebug>
+
+#include <cstdio>
 
 LogFolder CrashReportUtil::folder()
 {
@@ -30,5 +31,5 @@ void CrashReportUtil::write(const QString& text)
                                text};
     const QByteArray content = lines.join("\r\n").toUtf8();
     if (file.write(content) == content.size())
-        qDebug() << "Wrote new Crash Report by path: " << file.fileName();
+        std::fprintf(stderr, "Wrote new Crash Report by path:  \"%s\"\n", qPrintable(file.fileName()));
 }

@@ -57,6 +57,15 @@ FAULT void overflowStack()
     sink = 1;
 }
 
+FAULT void readNullWhileLogging()
+{
+    QObject::connect(ApplicationLogger::global(), &ApplicationLogger::logEvent, [](const LogEvent& event) {
+        if (event.m_severity == LogSeverity::Warning)
+            readNull();
+    });
+    qWarning() << "The last line";
+}
+
 } // namespace fault
 
 int main(int argc, char** argv)
@@ -68,6 +77,7 @@ int main(int argc, char** argv)
         {"executeGarbage", fault::executeGarbage},
         {"readBehindFile", fault::readBehindFile},
         {"overflowStack", fault::overflowStack},
+        {"readNullWhileLogging", fault::readNullWhileLogging},
         {"simulateCrashInCurrentThread", ExecutionMonitor::simulateCrashInCurrentThread},
         {"simulateCrashInNewThread", ExecutionMonitor::simulateCrashInNewThread},
     };
