@@ -2,6 +2,9 @@
 
 #include "diagnostics/ExecutionMonitor.h"
 #include "network/impl/EpollEventDispatcher.h"
+#include "network/tls/OpenSslUtil.h"
+
+#include <QScopeGuard>
 
 TcpSocketWorkerThread::TcpSocketWorkerThread(const QString& name, Mailbox* mainMailbox)
     : m_mainMailbox(mainMailbox)
@@ -45,6 +48,7 @@ void TcpSocketWorkerThread::runNextSlowTask()
 
 void TcpSocketWorkerThread::run()
 {
+    const auto afterTheLastSocket = qScopeGuard(OpenSslUtil::leaveCurrentThread);
     QObject parentOfAdopted;
     m_parentOfAdopted = &parentOfAdopted;
 

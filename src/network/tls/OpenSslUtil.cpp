@@ -9,6 +9,11 @@ void OpenSslUtil::loadDefaultProvider()
     [[maybe_unused]] static OSSL_PROVIDER* volatile provider = OSSL_PROVIDER_load(nullptr, "default");
 }
 
+void OpenSslUtil::leaveCurrentThread()
+{
+    OPENSSL_thread_stop();
+}
+
 QString OpenSslUtil::versionString()
 {
     return QString::fromUtf8(OpenSSL_version(OPENSSL_VERSION));
