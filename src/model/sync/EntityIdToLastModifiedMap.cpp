@@ -24,8 +24,8 @@ QList<EntityPage> EntityIdToLastModifiedMap::paginate(qint64 pageSize) const
     pageSize = std::max<qint64>(pageSize, 1);
     QList<EntityPage> pages;
     pages.reserve(size() / pageSize + 1);
-    hashPages({begin(), end()}, pageSize, [&](std::span<const Entry> page, QByteArrayView digest) {
-        pages.append(EntityPage::of(page.front().id, page.back().id, digest.toByteArray()));
+    hashPages({begin(), end()}, pageSize, [&](std::span<const Entry> page, const Sha1::Digest& digest) {
+        pages.append(EntityPage::of(page.front().id, page.back().id, digest));
     });
     return pages;
 }

@@ -11,7 +11,8 @@ QByteArray EntityPageList::calculateChecksum() const
     Sha1::Hasher hasher;
     QVarLengthArray<char, 2 * BatchSize> batch;
     for (const EntityPage& page : m_pages) {
-        batch.append(page.m_checksum.constData(), page.m_checksum.size());
+        const QByteArrayView checksum = page.m_checksum.bytes();
+        batch.append(checksum.data(), checksum.size());
         if (batch.size() >= BatchSize) {
             hasher.add(batch);
             batch.clear();

@@ -2,6 +2,7 @@
 // then one for each page of consecutive ids, then the times of the ids on the pages that differ.
 #pragma once
 
+#include "model/sync/PageChecksum.h"
 #include "serialization/Fields.h"
 
 struct EntityPage : ListRecord<EntityPage>
@@ -11,7 +12,7 @@ struct EntityPage : ListRecord<EntityPage>
 
     qint64 m_minEntityId = 0;
     qint64 m_maxEntityId = 0;
-    QByteArray m_checksum; // SHA-1 of the page's ids and times
+    PageChecksum m_checksum;
 
     FIELDS(m_minEntityId, m_maxEntityId, m_checksum)
 };

@@ -26,7 +26,7 @@ constexpr qsizetype LargeRoomSize = 10'000;
 // and it asks for the ids on each.
 QList<EntityPage> paginateToFit(const EntityIdToLastModifiedMap& map, qint64 pageSize)
 {
-    const qsizetype sizeOfPage = AnswerBudget::sizeOf(EntityPage::of(0, 0, QByteArray(Sha1::DigestSize, 0)));
+    const qsizetype sizeOfPage = AnswerBudget::sizeOf(EntityPage::of(0, 0, Sha1::Digest()));
     const qsizetype maxPageCount = AnswerBudget::Total / sizeOfPage;
     return map.paginate(std::max<qint64>(pageSize, (map.size() + maxPageCount - 1) / maxPageCount));
 }

@@ -52,6 +52,17 @@ TEST(EntityPageList, isSentAndPrintedPageByPage)
     EXPECT_EQ(WireItem<EntityPageList>::read(reader), pages);
 }
 
+TEST(EntityPage, keepsAChecksumOfAnyLength)
+{
+    for (const int size : {0, 19, 20, 21}) {
+        const QByteArray checksum = sha1("a").repeated(2).first(size);
+        ArgList args;
+        WireItem<EntityPage>::write(args, EntityPage::of(3, 7, checksum));
+        ArgReader reader(args);
+        EXPECT_EQ(WireItem<EntityPage>::read(reader).m_checksum.toByteArray(), checksum);
+    }
+}
+
 TEST(EntityPageList, anEmptyPageIsRefusedByThePageAndByTheList)
 {
     LogCapture log;
