@@ -202,18 +202,25 @@ struct Attack
 {
     const char* name;
     IsOver (*begin)(Endurance&);
-    qint64 maxGrowthInMiB; // with room for the sanitizers
+    qint64 maxGrowthInMiB;
 };
 
 const Attack attacks[] = {
     {"garbage", garbage, 32},
     {"impossibleLengths", impossibleLengths, 32},
     {"endlessFrames", endlessFrames, 96},
-    {"decompressionBombs", decompressionBombs, 224},
+    {"decompressionBombs", decompressionBombs, 192},
     {"neverReading", neverReading, 128},
     {"silentConnections", silentConnections, 32},
     {"pingFlood", pingFlood, 32},
 };
+
+// Its bookkeeping grows with all that is allocated, so also with how long the others happen to talk.
+#ifdef __SANITIZE_ADDRESS__
+constexpr qint64 SanitizerShareInMiB = 64;
+#else
+constexpr qint64 SanitizerShareInMiB = 0;
+#endif
 
 struct Siege : Endurance, WithParamInterface<Attack>
 {
@@ -236,7 +243,8 @@ TEST_P(Siege, leavesOthersTalkingAndMemoryBounded)
     ASSERT_TRUE(waitUntil(talkUntilOver, /*timeoutMs=*/120'000));
 
     EXPECT_FALSE(anns.isClosed() || bobs.isClosed());
-    EXPECT_LT((server->peakResidentBytes() - bytesBefore) / MiB, GetParam().maxGrowthInMiB);
+    EXPECT_LT((server->peakResidentBytes() - bytesBefore) / MiB,
+              GetParam().maxGrowthInMiB + SanitizerShareInMiB);
 }
 
 INSTANTIATE_TEST_SUITE_P(Endurance, Siege, ValuesIn(attacks),
