@@ -5,6 +5,7 @@
 #include "network/tls/OpenSslUtil.h"
 
 #include <QScopeGuard>
+#include <QSemaphore>
 
 TcpSocketWorkerThread::TcpSocketWorkerThread(const QString& name, Mailbox* mainMailbox)
     : m_mainMailbox(mainMailbox)
@@ -17,7 +18,12 @@ TcpSocketWorkerThread::TcpSocketWorkerThread(const QString& name, Mailbox* mainM
 
 TcpSocketWorkerThread::~TcpSocketWorkerThread()
 {
-    m_mailbox.post([this] { quit(); });
+    // The task must not quit by itself: the thread could end, and delete its event dispatcher, while post()
+    // is still waking that up.
+    QSemaphore earlierTasksDone;
+    m_mailbox.post([&earlierTasksDone] { earlierTasksDone.release(); });
+    earlierTasksDone.acquire();
+    quit();
     wait();
 }
 
