@@ -2,6 +2,7 @@
 #include "client_server_protocol/messages/Pings.h"
 #include "client_server_protocol/messages/Synchronisation.h"
 #include "client_server_protocol/messages/TextMessages.h"
+#include "support/Sanitizers.h"
 #include "support/Test.h"
 #include "support/Wait.h"
 #include "support/server/ServerProgram.h"
@@ -216,11 +217,7 @@ const Attack attacks[] = {
 };
 
 // Its bookkeeping grows with all that is allocated, so also with how long the others happen to talk.
-#ifdef __SANITIZE_ADDRESS__
-constexpr qint64 SanitizerShareInMiB = 64;
-#else
-constexpr qint64 SanitizerShareInMiB = 0;
-#endif
+constexpr qint64 SanitizerShareInMiB = IsSanitized ? 64 : 0;
 
 struct Siege : Endurance, WithParamInterface<Attack>
 {

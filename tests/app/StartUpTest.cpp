@@ -1,6 +1,7 @@
 #include "support/Program.h"
 #include "support/Test.h"
 #include "support/Wait.h"
+#include "support/server/TestServer.h"
 
 #include <QDir>
 #include <QLockFile>
@@ -17,6 +18,15 @@ constexpr char LockName[] = "/tarnel_server_database_v9.db.lock";
 QStringList argumentsWith(const QString& storageDir)
 {
     return {"--listen", "127.0.0.1:0", "--storage-dir", storageDir};
+}
+
+// For a server that must get through its start: making its own key now and then takes very long.
+QStringList withCertificate(const QStringList& arguments, const QTemporaryDir& folder)
+{
+    const SslArgs ssl = writeTestCertificate(folder.path());
+    return arguments
+           + QStringList{"--ssl-certificate", ssl.m_sslCertificatePath, "--ssl-private-key",
+                         ssl.m_sslPrivateKeyPath};
 }
 
 // The process that the lock file names, or 0.
@@ -84,7 +94,8 @@ TEST(StartUp, takesTheDatabaseFromADeadServerButNotFromALivingOne)
 
 TEST(Server, survivesADatabaseFailureInOneEventAndUnlocksAtTheEnd)
 {
-    Program server(THROWING_SERVER, argumentsWith("storage"));
+    const QTemporaryDir certificate;
+    Program server(THROWING_SERVER, withCertificate(argumentsWith("storage"), certificate));
     EXPECT_EQ(server.waitForExit(), 42);
     EXPECT_THAT(server.errorOutput().toStdString(),
                 HasSubstr("DataLayerException at here - disk full\"\r\n"));
@@ -93,7 +104,8 @@ TEST(Server, survivesADatabaseFailureInOneEventAndUnlocksAtTheEnd)
 
 TEST(Server, leavesACrashReportWithItsOwnFunctionNames)
 {
-    Program server(TARNEL_SERVER, argumentsWith("storage"));
+    const QTemporaryDir certificate;
+    Program server(TARNEL_SERVER, withCertificate(argumentsWith("storage"), certificate));
     // A signal from outside must not find the server in the middle of an allocation. While it starts, it may
     // be asleep there too, waiting for a lock; so this waits for the last line of the start first.
     ASSERT_TRUE(server.waitForOutput("ca-certificates are currently in the default SSL configuration."));

@@ -2,6 +2,7 @@
 #include "network/NetworkUtil.h"
 #include "network/impl/Protocol.h"
 #include "network/tls/SslCertificateFactory.h"
+#include "support/Sanitizers.h"
 
 #include <QScopeGuard>
 #include <QTcpServer>
@@ -183,6 +184,10 @@ TEST_F(Listener, takesOnlyUnrecognisedClientsWithItWhenItIsReplaced)
 
 TEST_F(Listener, acceptsAgainAfterTheProcessRanOutOfDescriptors)
 {
+    if (IsSanitized)
+        GTEST_SKIP()
+            << "The check of dynamic types opens a pipe, and without one takes any object for invalid.";
+
     TestClient established(port());
     ASSERT_TRUE(isServed(established));
     TestClient late(port());
