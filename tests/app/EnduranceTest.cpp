@@ -235,6 +235,7 @@ TEST_P(Siege, leavesOthersTalkingAndMemoryBounded)
         const bool wasOver = isOver();
         const qint64 id = anns.ask(messageTo(room, "Still there?")).createdTextMessageId();
         EXPECT_EQ(bobs.waitFor<TextMessageCreatedEvent>().textMessage().m_textMessageId, id);
+        bobs.catchUp(); // a client that only listens is cut off for its silence
         return wasOver || anns.isClosed();
     };
     ASSERT_TRUE(waitUntil(talkUntilOver, /*timeoutMs=*/120'000));

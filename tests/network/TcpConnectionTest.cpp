@@ -163,6 +163,7 @@ TEST_F(Connections, inAListHearOnceAndOnlyAfterTheirHandshake)
 
 TEST_F(Connections, ofACrowdKeepBroadcastsAndAnswersInOrder)
 {
+    m_listener.setRecognitionTimeout(120'000); // this one thread makes the handshakes of all the clients
     std::deque<TestClient> clients;
     for (int i = 0; i < 100; ++i)
         clients.emplace_back(port());
