@@ -127,12 +127,13 @@ QByteArray frameHeader(qint32 length)
 // An attack begins, and gives the condition that says that the server has dealt with all of it.
 using IsOver = std::function<bool()>;
 
-// Repeats the bytes as fast as the server takes them, and then pings.
+// Repeats the bytes as fast as the server takes them, and then pings. It waits for the encryption, since a
+// socket that is still connecting shows no backlog and would take them all at once.
 IsOver pour(TestClient& stranger, const QByteArray& bytes, int count)
 {
     return [&stranger, bytes, count]() mutable {
         const QSslSocket& socket = stranger.socket();
-        while (count > 0 && !stranger.isClosed()
+        while (count > 0 && socket.isEncrypted() && !stranger.isClosed()
                && socket.bytesToWrite() + socket.encryptedBytesToWrite() < 8 * MiB) {
             stranger.sendRaw(bytes);
             if (--count == 0)
