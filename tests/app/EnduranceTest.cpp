@@ -5,6 +5,7 @@
 #include "support/Sanitizers.h"
 #include "support/Test.h"
 #include "support/Wait.h"
+#include "support/client/BadFrames.h"
 #include "support/server/ServerProgram.h"
 #include "support/server/TestServer.h"
 #include "support/storage/Entities.h"
@@ -117,13 +118,6 @@ TEST_F(Endurance, aKillUnderLoadLosesNothingThatWasAnsweredASecondBefore)
     EXPECT_TRUE(data.isIntact());
 }
 
-QByteArray frameHeader(qint32 length)
-{
-    QByteArray header = DataFrame(QByteArray()).toByteArray();
-    qToLittleEndian(length, header.data() + DataFrame::SignatureSize);
-    return header;
-}
-
 // An attack begins, and gives the condition that says that the server has dealt with all of it.
 using IsOver = std::function<bool()>;
 
@@ -168,8 +162,7 @@ IsOver decompressionBombs(Endurance& scene)
 {
     QByteArray packed = qCompress(QByteArray(256 * MiB, 0), /*compressionLevel=*/1);
     qToBigEndian(quint32(1), packed.data());
-    const QByteArray code = TcpPingRequest(1, 0, 0).toByteArray(Compression::Forbidden).first(2);
-    return pour(scene.connect(), DataFrame(hex("007f") + code + packed).toByteArray(), 5);
+    return pour(scene.connect(), compressedPingFrame(packed), 5);
 }
 
 IsOver neverReading(Endurance& scene)

@@ -1,9 +1,9 @@
 #include "PingServer.h"
 #include "common/LogBudget.h"
+#include "support/client/BadFrames.h"
 
 #include <QPointer>
 #include <QThread>
-#include <QtEndian>
 
 using namespace client_server_protocol;
 using namespace testing;
@@ -38,25 +38,10 @@ protected:
     std::deque<TestClient> m_neighbours;
 };
 
-QByteArray frameHeader(qint32 length)
-{
-    QByteArray header = DataFrame(QByteArray()).toByteArray();
-    qToLittleEndian(length, header.data() + DataFrame::SignatureSize);
-    return header;
-}
-
 QByteArray withWrongChecksum(QByteArray frame)
 {
     ++frame.back();
     return frame;
-}
-
-// A ping whose payload unpacks to so many zeros.
-QByteArray bomb(int size)
-{
-    return DataFrame(hex("007f") + TcpPingRequest(1, 0, 0).toByteArray(Compression::Forbidden).first(2)
-                     + qCompress(QByteArray(size, 0)))
-        .toByteArray();
 }
 
 TEST_F(BadClient, isHeardAgainRightBehindDamagedBytes)
@@ -104,7 +89,7 @@ TEST_F(BadClient, cannotFloodTheLog)
 
 TEST_F(BadClient, delaysOnlyItselfWithDecompressionBombs)
 {
-    m_stranger.sendRaw(bomb(60 * MiB).repeated(1'000));
+    m_stranger.sendRaw(compressedPingFrame(qCompress(QByteArray(60 * MiB, 0))).repeated(1'000));
     ASSERT_TRUE(waitUntil([&] { return m_log.contains("Cannot create NetworkMessage from DataFrame."); }));
     m_log.take();
 
