@@ -1,0 +1,26 @@
+// What clients can make an HTTP server hold, and for how long. Anybody may be sending: whoever oversteps one
+// of these loses his connection.
+#pragma once
+
+#include <QtGlobal>
+
+struct HttpLimits
+{
+    // The request line, a header line and a whole block of headers, each with its line ends.
+    static constexpr qsizetype MaxHeadSize = 32'768;
+
+    // One body in memory, and all of them together.
+    qint64 m_maxBodySize = 200 << 20;
+    qint64 m_maxSizeOfAllBodies = 1 << 30;
+
+    // A multipart body lies in temporary files, which must not fill their volume.
+    int m_maxPartCount = 1'000;
+    qint64 m_minFreeDiskSpace = 512 << 20;
+
+    // Without a byte moving in the middle of a request or of a response, and between two requests.
+    int m_stallTimeoutMs = 60'000;
+    int m_idleTimeoutMs = 300'000;
+
+    // Here it is the session unused for longest that goes.
+    int m_maxSessionCount = 10'000;
+};

@@ -1,0 +1,47 @@
+#include "http_server_core/HttpRequestContext.h"
+
+#include "http_server_core/HttpServer.h"
+
+#include <QSslSocket>
+
+HttpRequestContext::HttpRequestContext(HttpServer* server, std::unique_ptr<HttpRequest> request)
+    : m_server(server),
+      m_request(std::move(request)),
+      m_response([this] { releaseResponse(); })
+{
+}
+
+bool HttpRequestContext::isSslSecured() const
+{
+    const auto* socket = qobject_cast<const QSslSocket*>(m_request->tcpSocket());
+    return socket && socket->isEncrypted();
+}
+
+HttpSession* HttpRequestContext::session()
+{
+    if (!m_session)
+        m_session = m_server->getOrCreateHttpSession(this);
+    return m_session;
+}
+
+void HttpRequestContext::failUnlessAnswered()
+{
+    if (m_response.isSent())
+        return;
+    replaceResponseByFailure();
+    releaseResponse();
+}
+
+void HttpRequestContext::abortConnection()
+{
+    m_request->tcpSocket()->abort();
+}
+
+void HttpRequestContext::replaceResponseByFailure()
+{
+    HttpResponse failure;
+    failure.setStatusCode(HttpResponseStatusCode::InternalServerError);
+    describeFailure(&failure);
+    failure.send();
+    m_response = std::move(failure);
+}

@@ -1,0 +1,131 @@
+#include "http_server_core/impl/HttpRequestStreamReader.h"
+
+namespace http_server_core_impl {
+
+namespace {
+
+// Whether another reader could take these headers to announce another length than this one does.
+bool isLengthAmbiguous(const HttpHeaders& headers)
+{
+    const auto isDigit = [](QChar unit) { return unit >= u'0' && unit <= u'9'; };
+    int lengthCount = 0;
+    for (const HttpHeader& header : headers.all()) {
+        const QStringView name = QStringView(header.name()).trimmed();
+        if (name.compare(u"Transfer-Encoding", Qt::CaseInsensitive) == 0)
+            return true;
+        if (name.compare(u"Content-Length", Qt::CaseInsensitive) != 0)
+            continue;
+        const QStringView digits = QStringView(header.value()).trimmed();
+        if (++lengthCount > 1 || headers.contentLength() < 0 || !std::ranges::all_of(digits, isDigit))
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+HttpRequestStreamReader::HttpRequestStreamReader(QTcpSocket* socket, const HttpLimits& limits,
+                                                 BodyMemory* bodyMemory)
+    : m_socket(socket),
+      m_limits(limits),
+      m_bodyMemory(bodyMemory)
+{
+}
+
+Progress HttpRequestStreamReader::read()
+{
+    Progress progress = Progress::Complete;
+    if (m_stage == Stage::RequestLine)
+        progress = readRequestLine();
+    if (progress == Progress::Complete && m_stage == Stage::Headers)
+        progress = readHeaders();
+    if (progress == Progress::Complete)
+        progress = readBody();
+    m_received.releaseIfEmpty();
+    return progress;
+}
+
+Progress HttpRequestStreamReader::readRequestLine()
+{
+    QByteArrayView line;
+    if (const Progress progress = m_received.takeLine(HttpLimits::MaxHeadSize, &line);
+        progress != Progress::Complete)
+        return progress;
+    if (line.size() < 3)
+        return Progress::Failed;
+
+    // Method, target and version; the version changes nothing.
+    const QByteArrayView fields = line.chopped(2);
+    const qsizetype firstBlank = fields.indexOf(' ');
+    const qsizetype lastBlank = fields.lastIndexOf(' ');
+    if (fields.count(' ') != 2
+        || !HttpRequestMethod::fromName(QLatin1StringView(fields.first(firstBlank)), &m_method))
+        return Progress::Failed;
+
+    m_target = QString::fromUtf8(fields.first(lastBlank).sliced(firstBlank + 1));
+    m_isFramingDoubtful = !hasRegularLineEnd(line);
+    m_stage = Stage::Headers;
+    return Progress::Complete;
+}
+
+Progress HttpRequestStreamReader::readHeaders()
+{
+    if (const Progress progress = m_headerReader.read(&m_received); progress != Progress::Complete)
+        return progress;
+
+    HeaderBlockReader block = std::exchange(m_headerReader, {});
+    m_request = std::make_unique<HttpRequest>(m_socket, m_method, std::exchange(m_target, {}),
+                                              block.takeHeaders(), m_bodyMemory);
+    m_body = m_request->body();
+    if (block.hasIrregularLine() || isLengthAmbiguous(m_request->headers()))
+        m_isFramingDoubtful = true;
+    m_stage = Stage::Body;
+    return chooseBody(m_request->headers()) ? Progress::Complete : Progress::Failed;
+}
+
+bool HttpRequestStreamReader::chooseBody(const HttpHeaders& headers)
+{
+    m_contentLength = headers.contentLength();
+    m_expectedBodySize = 0;
+    m_bodyBytesRead = 0;
+    if (!m_method.canHaveBody())
+        return true;
+    if (headers.isMultipart()) {
+        m_multipartReader =
+            std::make_unique<MultipartReader>(headers.multipartBoundary(), m_limits, &m_body->m_memory);
+        return true;
+    }
+    if (m_contentLength == -1)
+        return headers.contentType().isEmpty();
+    m_expectedBodySize = m_contentLength;
+    return m_contentLength >= 0 && m_contentLength <= m_limits.m_maxBodySize;
+}
+
+Progress HttpRequestStreamReader::readBody()
+{
+    const qsizetype sizeBefore = m_received.view().size();
+    const Progress progress = m_multipartReader ? m_multipartReader->read(&m_received) : readBodyIntoMemory();
+    m_bodyBytesRead += sizeBefore - m_received.view().size();
+    if (progress != Progress::Complete)
+        return progress;
+
+    if (m_contentLength != -1 && m_contentLength != m_bodyBytesRead)
+        m_isFramingDoubtful = true;
+    if (m_multipartReader)
+        m_body->m_parts = std::exchange(m_multipartReader, nullptr)->parts();
+    m_body->m_isComplete = true;
+    m_stage = Stage::RequestLine;
+    return Progress::Complete;
+}
+
+Progress HttpRequestStreamReader::readBodyIntoMemory()
+{
+    const qint64 missing = m_expectedBodySize - m_bodyBytesRead;
+    const QByteArrayView bytes = m_received.take(std::min<qint64>(missing, m_received.view().size()));
+    if (!m_body->m_memory.grow(bytes.size()))
+        return Progress::Failed;
+    m_body->m_data.append(bytes);
+    return bytes.size() == missing ? Progress::Complete : Progress::Incomplete;
+}
+
+} // namespace http_server_core_impl

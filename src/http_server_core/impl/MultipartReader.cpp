@@ -1,0 +1,120 @@
+#include "http_server_core/impl/MultipartReader.h"
+
+#include <QDebug>
+#include <QDir>
+
+#include <cstring>
+#include <filesystem>
+
+namespace http_server_core_impl {
+
+namespace {
+
+constexpr qint64 BytesBetweenDiskChecks = 1 << 20;
+
+qint64 memoryTakenBy(const HttpHeaders& headers)
+{
+    constexpr qint64 OverheadPerHeader = 128;
+    qint64 bytes = 0;
+    for (const HttpHeader& header : headers.all())
+        bytes += OverheadPerHeader + (header.name().size() + header.value().size()) * qint64(sizeof(QChar));
+    return bytes;
+}
+
+bool hasFreeTemporarySpace(qint64 bytes)
+{
+    std::error_code unknown; // gives the largest number
+    return std::filesystem::space(QDir::temp().filesystemPath(), unknown).available >= quint64(bytes);
+}
+
+// Whether the two agree as far as both go.
+bool mayBeginWith(QByteArrayView bytes, QByteArrayView delimiter)
+{
+    return std::memcmp(bytes.data(), delimiter.data(), qMin(bytes.size(), delimiter.size())) == 0;
+}
+
+} // namespace
+
+MultipartReader::MultipartReader(const QByteArray& boundary, const HttpLimits& limits,
+                                 BodyMemoryShare* memory)
+    : m_separator("\r\n--" + boundary + "\r\n"),
+      m_closingDelimiter("\r\n--" + boundary + "--\r\n"),
+      m_limits(limits),
+      m_memory(memory)
+{
+}
+
+Progress MultipartReader::read(ReceivedBytes* received)
+{
+    Progress progress = Progress::Complete;
+    while (progress == Progress::Complete && m_stage != Stage::End) {
+        if (m_stage == Stage::FirstDelimiter)
+            progress = readFirstDelimiter(received);
+        else
+            progress = m_stage == Stage::Headers ? readHeaders(received) : readData(received);
+    }
+    return progress;
+}
+
+Progress MultipartReader::readFirstDelimiter(ReceivedBytes* received)
+{
+    QByteArrayView line;
+    if (const Progress progress = received->takeLine(HttpLimits::MaxHeadSize, &line);
+        progress != Progress::Complete)
+        return progress;
+    m_stage = Stage::Headers;
+    return line == QByteArrayView(m_separator).sliced(2) ? Progress::Complete : Progress::Failed;
+}
+
+Progress MultipartReader::readHeaders(ReceivedBytes* received)
+{
+    if (const Progress progress = m_headerReader.read(received); progress != Progress::Complete)
+        return progress;
+
+    const HttpHeaders headers = std::exchange(m_headerReader, {}).takeHeaders();
+    if (m_parts.size() >= m_limits.m_maxPartCount || !m_memory->grow(memoryTakenBy(headers)))
+        return Progress::Failed;
+    m_part = SpooledPart::create(headers);
+    m_stage = Stage::Data;
+    return m_part ? Progress::Complete : Progress::Failed;
+}
+
+Progress MultipartReader::readData(ReceivedBytes* received)
+{
+    // All is data up to the first place where a delimiter stands, or may stand once more has come. A boundary
+    // holds no LF, so two attempts at it never overlap: the search is linear whatever a client sends.
+    const QByteArrayView bytes = received->view();
+    const auto mayBeDelimiter = [&](QByteArrayView rest) {
+        return mayBeginWith(rest, m_separator) || mayBeginWith(rest, m_closingDelimiter);
+    };
+    qsizetype end = bytes.indexOf('\r');
+    while (end >= 0 && !mayBeDelimiter(bytes.sliced(end)))
+        end = bytes.indexOf('\r', end + 1);
+    if (!spool(received->take(end < 0 ? bytes.size() : end)))
+        return Progress::Failed;
+
+    const bool isLast = received->view().startsWith(m_closingDelimiter);
+    if (!isLast && !received->view().startsWith(m_separator))
+        return Progress::Incomplete;
+    received->take(isLast ? m_closingDelimiter.size() : m_separator.size());
+    if (!m_part->finish())
+        return Progress::Failed;
+    m_parts.append(std::move(m_part));
+    m_stage = isLast ? Stage::End : Stage::Headers;
+    return Progress::Complete;
+}
+
+bool MultipartReader::spool(QByteArrayView bytes)
+{
+    m_bytesSinceDiskCheck += bytes.size();
+    if (m_bytesSinceDiskCheck >= BytesBetweenDiskChecks) {
+        m_bytesSinceDiskCheck = 0;
+        if (!hasFreeTemporarySpace(m_limits.m_minFreeDiskSpace)) {
+            qCritical() << "Too little space left for an upload in" << QDir::tempPath();
+            return false;
+        }
+    }
+    return bytes.isEmpty() || m_part->append(bytes);
+}
+
+} // namespace http_server_core_impl

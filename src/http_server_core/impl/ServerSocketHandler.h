@@ -1,0 +1,38 @@
+// One connection of an HTTP server: it reads a request, has it answered, writes the answer, and only then
+// reads the next. It owns the socket and the request's context, and deletes itself when the connection ends.
+#pragma once
+
+#include "common/GreenTimer.h"
+#include "http_server_core/HttpServer.h"
+#include "http_server_core/impl/HttpRequestStreamReader.h"
+#include "http_server_core/impl/HttpResponseStreamWriter.h"
+
+namespace http_server_core_impl {
+
+class ServerSocketHandler : public QObject
+{
+public:
+    ServerSocketHandler(HttpServer* server, QTcpSocket* socket, QObject* parent);
+    ~ServerSocketHandler() override;
+
+private:
+    enum class State { Reading, Working, Writing, Closing };
+
+    void readRequest();
+    void dispatch(std::unique_ptr<HttpRequest> request);
+    void startResponse();
+    void onBytesWritten();
+    void onWriteProgress(Progress progress);
+    void close();
+    void end();
+
+    HttpServer* const m_server;
+    QTcpSocket* const m_socket;
+    HttpRequestStreamReader m_reader;
+    HttpResponseStreamWriter m_writer;
+    std::unique_ptr<HttpRequestContext> m_context;
+    State m_state = State::Reading;
+    GreenTimer m_timeout; // runs whenever it is the client's turn
+};
+
+} // namespace http_server_core_impl
