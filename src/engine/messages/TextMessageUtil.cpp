@@ -47,3 +47,15 @@ QString TextMessageUtil::convertUserTagsToUserNames(const QString& text) const
     }
     return readable + unescaped(text.sliced(copied));
 }
+
+qsizetype TextMessageUtil::cutBetweenUserTags(QStringView text, qsizetype maxLength)
+{
+    if (text.size() <= maxLength)
+        return text.size();
+
+    const qsizetype tag = text.first(maxLength).lastIndexOf(u'@');
+    if (tag < 0 || !text.sliced(tag).startsWith(TagPrefix) || isEscaped(text, tag))
+        return maxLength;
+    const qsizetype digitCount = leadingDigits(text.sliced(tag + TagPrefix.size())).size();
+    return digitCount > 0 && tag + TagPrefix.size() + digitCount > maxLength ? tag : maxLength;
+}

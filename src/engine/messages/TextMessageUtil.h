@@ -14,6 +14,10 @@ public:
     // "@user#42" becomes "@ann", or "@unknown42" when there is no such user.
     QString convertUserTagsToUserNames(const QString& text) const;
 
+    // The greatest length up to the given one at which the text can be cut without splitting a tag. What is
+    // left of a split one would mention somebody else.
+    static qsizetype cutBetweenUserTags(QStringView text, qsizetype maxLength);
+
 private:
     const Engine* m_engine;
 };

@@ -1,0 +1,16 @@
+// Where one push goes: what a session knows of its device.
+#pragma once
+
+#include "common/Secret.h"
+#include "model/sessions/ClientType.h"
+
+struct PushDeliveryContext
+{
+    QByteArray m_serverId;
+    qint64 m_recipientUserId = 0;
+    ClientType m_clientType;
+    Secret<QString> m_clientDeviceToken;
+    Secret<QString> m_voIpDeviceToken; // for calls to iOS
+    bool m_isUseProductionAPNs = false;
+    Secret<QByteArray> m_encryptionKey; // without one the payload travels in the clear
+};
