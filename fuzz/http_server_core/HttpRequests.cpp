@@ -1,0 +1,43 @@
+// How the network cuts a stream changes nothing about its requests, and their bodies give back their memory.
+#include "Fuzz.h"
+#include "http_server_core/impl/HttpRequestStreamReader.h"
+
+#include <QStringList>
+
+using namespace http_server_core_impl;
+
+namespace {
+
+QStringList requestsWhenCutEvery(qsizetype size, const QByteArray& bytes, BodyMemory* memory)
+{
+    QStringList requests;
+    HttpRequestStreamReader reader(nullptr, {}, memory);
+    for (qsizetype at = 0; at < bytes.size(); at += size) {
+        reader.append(bytes.mid(at, size));
+        for (Progress progress; (progress = reader.read()) != Progress::Incomplete;) {
+            if (progress == Progress::Failed)
+                return requests << "refused";
+            const std::unique_ptr<HttpRequest> request = reader.takeRequest();
+            const HttpHeaders& headers = request->headers();
+            require(headers.toByteArray().count('\n') == headers.all().size());
+            requests << request->toString() << request->body()->data().toHex();
+            if (!reader.isEndOfRequestCertain())
+                return requests;
+        }
+    }
+    return requests;
+}
+
+} // namespace
+
+void fuzz(const QByteArray& input)
+{
+    const QByteArray bytes = QByteArray(input)
+                                 .replace('~', "\r\n")
+                                 .replace('^', "POST / HTTP/1.1\r\n")
+                                 .replace('$', "Content-Length: ");
+    constexpr qint64 Budget = 1 << 20;
+    BodyMemory memory{Budget};
+    require(requestsWhenCutEvery(3, bytes, &memory) == requestsWhenCutEvery(bytes.size(), bytes, &memory));
+    require(memory.m_bytesLeft == Budget);
+}

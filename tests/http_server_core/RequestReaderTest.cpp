@@ -1,0 +1,184 @@
+#include "SpoolFolder.h"
+#include "http_server_core/impl/HttpRequestStreamReader.h"
+#include "support/LogCapture.h"
+#include "support/Test.h"
+
+#include <source_location>
+
+using namespace http_server_core_impl;
+
+namespace {
+
+const QByteArray FormHead = "POST / HTTP/1.1\r\nContent-Type: multipart/form-data; boundary=XyZ\r\n";
+const QByteArray Form = FormHead + "\r\n";
+
+// "METHOD target", the values of the headers called X-A, the body, and each part as <parameters|data>.
+QString summaryOf(const HttpRequest& request)
+{
+    QString text = request.method().name() + " " + request.originalUrl().left(20);
+    for (const HttpHeader& header : request.headers().all())
+        text += header.hasName("X-A") ? " [" + header.value() + "]" : "";
+    if (!request.body()->data().isEmpty())
+        text += " " + request.body()->data();
+    for (int index = 0; const auto part = request.body()->multipartDevice(index); ++index) {
+        QStringList params;
+        for (const HttpRequestParam& param : part->params())
+            params += param.name() + "=" + param.value();
+        EXPECT_TRUE(part->open(QIODevice::ReadOnly));
+        text += " <" + params.join(",") + "|" + part->readAll() + ">";
+    }
+    return text;
+}
+
+// The summaries of the requests, then "refused", "last" if no further one may be read, or "waits".
+QStringList outcomeOf(const QByteArrayList& pieces, const HttpLimits& limits = {})
+{
+    BodyMemory memory{limits.m_maxSizeOfAllBodies};
+    HttpRequestStreamReader reader(nullptr, limits, &memory);
+    QStringList outcome;
+    for (const QByteArray& piece : pieces) {
+        reader.append(piece);
+        for (Progress progress; (progress = reader.read()) != Progress::Incomplete;) {
+            if (progress == Progress::Failed)
+                return outcome << "refused";
+            outcome += summaryOf(*reader.takeRequest());
+            if (!reader.isEndOfRequestCertain())
+                return outcome << "last";
+        }
+    }
+    return reader.isBetweenRequests() ? outcome : outcome << "waits";
+}
+
+// However the network cuts the bytes.
+void expectRead(const QByteArray& bytes, const QStringList& expected,
+                std::source_location at = std::source_location::current())
+{
+    const testing::ScopedTrace trace(at.file_name(), int(at.line()), "");
+    const qsizetype step = 1 + bytes.size() / 1000 * 50;
+    QByteArrayList crumbs;
+    for (qsizetype cut = 0; cut < bytes.size(); cut += step) {
+        ASSERT_EQ(outcomeOf({bytes.first(cut), bytes.sliced(cut)}), expected) << "cut at " << cut;
+        crumbs += bytes.mid(cut, step);
+    }
+    EXPECT_EQ(outcomeOf(crumbs), expected);
+}
+
+QByteArray formOfParts(int count, const QByteArray& part = "\r\nx")
+{
+    return Form + ("--XyZ\r\n" + part + "\r\n").repeated(count) + "--XyZ--\r\n";
+}
+
+} // namespace
+
+TEST(RequestReader, readsRequestsOneAfterAnother)
+{
+    expectRead("get /a?b=1 ANY\r\nX-A:1\r\nx-a: \t b:c \r\nX-A:\r\n\r\n", {"GET /a?b=1 [1] [b:c ] []"});
+    expectRead("POST / HTTP/1.1\r\nContent-Length: 5\r\n\r\nhelloDELETE /2 HTTP/1.1\r\n\r\nGET",
+               {"POST / hello", "DELETE /2", "waits"});
+    expectRead("GET / HTTP/1.1\r\nContent-Length: 0\r\nContent-Type: a/b\r\n\r\n", {"GET /"});
+    expectRead("PUT / HTTP/1.1\r\nContent-Length: 209715200\r\n\r\nhello", {"waits"});
+}
+
+TEST(RequestReader, refusesWhatIsMalformed)
+{
+    expectRead("PROPFIND / HTTP/1.1\r\n", {"refused"});
+    expectRead("GET  / HTTP/1.1\r\n", {"refused"});
+    expectRead("GET /\r\n", {"refused"});
+    expectRead("GET / HTTP/1.1\r\nno colon\r\n", {"refused"});
+    expectRead("GET / HTTP/1.1\r\nA:\n", {"refused"});
+    expectRead("GET / HTTP/1.1\r\nA: 1\r\n\n", {"refused"});
+    expectRead("POST / HTTP/1.1\r\nContent-Length: 1\r\n\r\nx\r\n", {"POST / x", "refused"});
+    expectRead("POST / HTTP/1.1\r\nContent-Type: a/b\r\nTransfer-Encoding: chunked\r\n\r\n", {"refused"});
+    expectRead("POST / HTTP/1.1\r\nContent-Length: 209715201\r\n\r\n", {"refused"});
+    expectRead("POST / HTTP/1.1\r\nContent-Length: -5\r\n\r\n", {"refused"});
+}
+
+TEST(RequestReader, limitsTheRequestLineAndTheHeaders)
+{
+    const auto line = [](int size) { return "GET /" + QByteArray(size - 16, 'a') + " HTTP/1.1\r\n\r\n"; };
+    const auto block = [](int size) {
+        return "GET / HTTP/1.1\r\nA: 1\r\nB: " + QByteArray(size - 13, 'b') + "\r\n\r\n";
+    };
+    expectRead(line(32'768), {"GET /aaaaaaaaaaaaaaaaaaa"});
+    expectRead(line(32'769), {"refused"});
+    expectRead(block(32'768), {"GET /"});
+    expectRead(block(32'769), {"refused"});
+    expectRead(QByteArray(32'769, 'G'), {"refused"});
+    expectRead(Form + QByteArray(32'769, '-'), {"refused"});
+    expectRead(Form + "--XyZ\r\n" + QByteArray(32'769, 'A'), {"refused"});
+}
+
+TEST(RequestReader, readsNothingThatMayHaveBeenPlantedInABody)
+{
+    const QByteArray planted = "GET /planted HTTP/1.1\r\n\r\n";
+    expectRead("GET / HTTP/1.1\r\nContent-Length: 25\r\n\r\n" + planted, {"GET /", "last"});
+    for (const char* headers :
+         {"Transfer-Encoding: chunked", "Content-Length: 0\r\n Transfer-Encoding : chunked",
+          "Content-Length: 0\r\nContent-Length: 25", "Content-Length: 25x", "Content-Length : 25",
+          "Content-Length: -1", "Content-Length: +0", "Content-Length: 025\nA: 1\r\nContent-Length: 0",
+          "A: 1\rContent-Length: 25"}) {
+        SCOPED_TRACE(headers);
+        const QByteArray request = "POST / HTTP/1.1\r\n" + QByteArray(headers) + "\r\n\r\n" + planted;
+        const QStringList outcome = outcomeOf({request});
+        EXPECT_THAT(outcome, testing::ElementsAre(testing::_, "last"));
+        expectRead(request, outcome);
+    }
+    const QByteArray body = "\r\n--XyZ\r\n\r\nx\r\n--XyZ--\r\n";
+    expectRead(FormHead + "Content-Length: 46\r\n" + body + planted, {"POST / <|x>", "last"});
+    expectRead(FormHead + "Content-Length: 21\r\n" + body + planted, {"POST / <|x>", "GET /planted"});
+}
+
+TEST(RequestReader, readsTheParts)
+{
+    expectRead(
+        Form
+            + "--XyZ\r\nContent-Disposition: form-data; name=\"f\"; filename = \"a.txt\"; x=a=b\r\n\r\nhello"
+              "\r\n--XyZ\r\n\r\n\r\n--XyZ--\r\nGET /next HTTP/1.1\r\n\r\n",
+        {"POST / <name=f,filename=a.txt|hello> <|>", "GET /next"});
+    const QByteArray nearMisses =
+        "\r\r\n\r\n-\r\n--Xy\r\n--XyZ \r\n--XyZ-\r\n--XyZ--x\r\n--XyZ\r\r\n--XyZ--\r";
+    expectRead(formOfParts(1, "\r\n" + nearMisses), {"POST / <|" + nearMisses + ">"});
+    expectRead(formOfParts(1).replace("=XyZ", "=\"XyZ\""), {"POST / <|x>"});
+    expectRead(formOfParts(1).chopped(2), {"waits"});
+}
+
+TEST(RequestReader, refusesAMalformedForm)
+{
+    expectRead(Form + "preamble\r\n--XyZ\r\n", {"refused"});
+    expectRead(Form + "--XyZ--\r\n", {"refused"});
+    expectRead(Form + "--XyZ\r\nno colon\r\n", {"refused"});
+}
+
+TEST(RequestReader, limitsWhatAFormTakes)
+{
+    const SpoolFolder spool;
+    const LogCapture log;
+    EXPECT_NE(outcomeOf({formOfParts(1'000)}), QStringList{"refused"});
+    EXPECT_EQ(outcomeOf({formOfParts(1'001)}), QStringList{"refused"});
+    EXPECT_EQ(outcomeOf({formOfParts(20, QByteArray("a:\r\n").repeated(1'000) + "\r\n")},
+                        {.m_maxSizeOfAllBodies = 1 << 20}),
+              QStringList{"refused"});
+    EXPECT_EQ(
+        outcomeOf({formOfParts(1, "\r\n" + QByteArray(1 << 20, 'x'))}, {.m_minFreeDiskSpace = 1LL << 62}),
+        QStringList{"refused"});
+    EXPECT_EQ(spool.fileCount(), 0);
+}
+
+TEST(RequestReader, keepsAPartOnDiskWithoutADescriptorWhileAnybodyHoldsIt)
+{
+    const SpoolFolder spool;
+    const auto descriptorCount = [] { return QDir("/proc/self/fd").count(); };
+    const auto descriptorsBefore = descriptorCount();
+    BodyMemory memory{0};
+    HttpRequestStreamReader reader(nullptr, {}, &memory);
+    reader.append(formOfParts(50));
+    ASSERT_EQ(reader.read(), Progress::Complete);
+    EXPECT_EQ(spool.fileCount(), 50);
+    EXPECT_EQ(descriptorCount(), descriptorsBefore);
+
+    auto device = reader.takeRequest()->body()->multipartDevice(49);
+    EXPECT_EQ(spool.fileCount(), 1);
+    EXPECT_EQ(device->size(), 1);
+    device.reset();
+    EXPECT_EQ(spool.fileCount(), 0);
+}
