@@ -1,5 +1,6 @@
 #include "app/ServerStack.h"
 
+#include "engine/DatabaseFailure.h"
 #include "network/TcpConnection.h"
 #include "network_message_processor/NetworkMessageProcessor.h"
 #include "server/TarnelServer.h"
@@ -13,7 +14,11 @@ ServerStack::ServerStack(const QString& databasePath, const EngineDelays& engine
     m_engine = std::make_unique<Engine>(std::move(storage), engineDelays);
 }
 
-ServerStack::~ServerStack() = default;
+// The answers that wait for this commit go out before their connections are closed.
+ServerStack::~ServerStack()
+{
+    catchDatabaseFailure(engine(), [this] { m_storage->commit(); });
+}
 
 void ServerStack::serve(const TarnelServerConfig& config)
 {

@@ -1,5 +1,6 @@
 #include "engine/Engine.h"
 
+#include "common/CommitQueue.h"
 #include "engine/ChangeCounter.h"
 #include "engine/attachments/AttachmentEngine.h"
 #include "engine/attachments/AttachmentTaskEngines.h"
@@ -50,9 +51,13 @@ Engine::Engine(std::unique_ptr<Storage> storage, const EngineDelays& delays, QOb
       m_storage(std::move(storage)),
       m_members(std::make_unique<Members>(this, m_storage.get(), delays))
 {
+    connect(commitQueue(), &CommitQueue::writesLost, this, &Engine::clearStorageCache);
 }
 
-Engine::~Engine() = default;
+Engine::~Engine()
+{
+    commitQueue()->disconnect(this);
+}
 
 // clang-format off
 UserEngine*                   Engine::userEngine() const                   { return &m_members->users; }
@@ -74,6 +79,11 @@ RoomsDisplayNamesWatcher*     Engine::roomsDisplayNamesWatcher() const     { ret
 QString Engine::databaseFilePathName() const
 {
     return m_storage->databaseFilePathName();
+}
+
+CommitQueue* Engine::commitQueue() const
+{
+    return m_storage->commitQueue();
 }
 
 void Engine::clearStorageCache() const

@@ -20,6 +20,7 @@
 class AttachmentDownloadTaskEngine;
 class AttachmentEngine;
 class AttachmentUploadTaskEngine;
+class CommitQueue;
 class LocalDataItemEngine;
 class RoomEngine;
 class RoomPictureEngine;
@@ -65,6 +66,12 @@ public:
     RoomsDisplayNamesWatcher* roomsDisplayNamesWatcher() const;
 
     QString databaseFilePathName() const;
+
+    // An event is announced before its commit. What a listener makes of it for the world outside waits here.
+    CommitQueue* commitQueue() const;
+
+    bool isServerSide() const { return true; }
+    bool isClientSide() const { return false; }
 
     // Forgets all that the storage and the engine hold in memory. Due after a DataLayerException: the
     // database may have rolled back what they remember.

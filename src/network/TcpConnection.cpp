@@ -1,6 +1,8 @@
 #include "network/TcpConnection.h"
 
+#include "common/CommitQueue.h"
 #include "common/RandomUtil.h"
+#include "network/TcpConnectionPool.h"
 #include "network/impl/TcpSocketWorker.h"
 
 #include <QDebug>
@@ -13,8 +15,9 @@ constexpr int ConnectionIdSize = 16;
 
 } // namespace
 
-TcpConnection::TcpConnection(const QHostAddress& peerAddress, QObject* parent)
-    : QObject(parent),
+TcpConnection::TcpConnection(const QHostAddress& peerAddress, TcpConnectionPool* pool)
+    : QObject(pool),
+      m_pool(pool),
       m_connectionId(RandomUtil::randomByteArray(ConnectionIdSize)),
       m_peerAddress(peerAddress)
 {
@@ -24,7 +27,7 @@ TcpConnection::TcpConnection(const QHostAddress& peerAddress, QObject* parent)
 TcpConnection::~TcpConnection()
 {
     emit isAboutToBeDestroyed(this);
-    m_socketWorker->closeAndDeleteLater();
+    afterCommit([worker = m_socketWorker] { worker->closeAndDeleteLater(); });
     qDebug() << "TcpConnection destroyed";
 }
 
@@ -43,10 +46,25 @@ void TcpConnection::setUserSessionId(const QByteArray& userSessionId)
     }
 }
 
-void TcpConnection::sendToClient(const OutgoingMessage& message)
+void TcpConnection::clearUserSessionId()
 {
-    Q_ASSERT(QThread::currentThread() == thread());
-    m_socketWorker->sendToClient(message);
+    m_pool->forgetBinding(this);
+    m_userSessionId.clear();
+}
+
+void TcpConnection::sendToClient(const OutgoingMessage& message, IfWritesLost ifLost)
+{
+    afterCommit([worker = m_socketWorker, message] { worker->sendToClient(message); }, ifLost);
+}
+
+// The worker is still there by then, even if this connection is not: the order to close stands in the same
+// queue.
+void TcpConnection::afterCommit(std::function<void()> handOver, IfWritesLost ifLost) const
+{
+    if (ifLost == IfWritesLost::Drop)
+        m_pool->m_commitQueue->afterCommit(m_pool, std::move(handOver));
+    else
+        m_pool->m_commitQueue->inOrder(m_pool, std::move(handOver));
 }
 
 void TcpConnection::sendToClientWithDeletion(std::unique_ptr<NetworkMessage> message)

@@ -1,7 +1,8 @@
 // One client's connection as the main thread sees it: who is at the other end, and messages in both
 // directions, each in its order. The socket itself is served on a worker thread.
 //
-// Deleting a connection closes it, after what has been sent to it has gone out.
+// What is sent waits for the commit of the writes so far. Deleting a connection closes it, after what has
+// been sent to it has gone out.
 #pragma once
 
 #include "client_server_protocol/OutgoingMessage.h"
@@ -11,6 +12,12 @@
 
 class TcpConnectionPool;
 class TcpSocketWorker;
+
+// What becomes of a message if the commit for which it waits fails.
+enum class IfWritesLost {
+    Send, // it tells of something that is not stored, such as a presence
+    Drop, // it tells of those writes
+};
 
 class TcpConnection : public QObject
 {
@@ -30,9 +37,13 @@ public:
     const QByteArray& userSessionId() const { return m_userSessionId; }
     void setUserSessionId(const QByteArray& userSessionId);
 
+    // Takes the binding back, for a login that could not be saved.
+    void clearUserSessionId();
+
     // Returns at once. Any message converts to an OutgoingMessage, which copies it; for several connections
     // make that once.
-    void sendToClient(const client_server_protocol::OutgoingMessage& message);
+    void sendToClient(const client_server_protocol::OutgoingMessage& message,
+                      IfWritesLost ifLost = IfWritesLost::Send);
 
     // The same without the copy.
     void sendToClientWithDeletion(std::unique_ptr<client_server_protocol::NetworkMessage> message);
@@ -54,9 +65,14 @@ signals:
 private:
     friend class TcpConnectionList;
     friend class TcpConnectionPool;
+    friend class TcpSocketWorker;
 
-    TcpConnection(const QHostAddress& peerAddress, QObject* parent);
+    TcpConnection(const QHostAddress& peerAddress, TcpConnectionPool* pool);
 
+    // Hands work to the socket's thread, in order with all else that leaves the process.
+    void afterCommit(std::function<void()> handOver, IfWritesLost ifLost = IfWritesLost::Send) const;
+
+    TcpConnectionPool* const m_pool;
     QByteArray m_connectionId;
     QHostAddress m_peerAddress;
     int m_clientProtocolVersion = -1;

@@ -37,18 +37,22 @@ TcpConnectionList TcpConnectionList::allByClientProtocolVersionRange(qint16 min,
     return selected;
 }
 
-void TcpConnectionList::sendToAll(const client_server_protocol::OutgoingMessage& message) const
+void TcpConnectionList::sendToAll(const client_server_protocol::OutgoingMessage& message,
+                                  IfWritesLost ifLost) const
 {
-    allByClientProtocolVersionRange(0, std::numeric_limits<qint16>::max()).sendToEach(message);
+    allByClientProtocolVersionRange(0, std::numeric_limits<qint16>::max()).sendToEach(message, ifLost);
 }
 
-void TcpConnectionList::sendToEach(const client_server_protocol::OutgoingMessage& message) const
+void TcpConnectionList::sendToEach(const client_server_protocol::OutgoingMessage& message,
+                                   IfWritesLost ifLost) const
 {
+    if (isEmpty())
+        return;
     QList<TcpSocketWorker*> workers;
     workers.reserve(size());
     for (const TcpConnection* connection : *this)
         workers.append(connection->m_socketWorker);
-    TcpSocketWorker::sendToClients(workers, message);
+    first()->afterCommit([workers, message] { TcpSocketWorker::sendToClients(workers, message); }, ifLost);
 }
 
 void TcpConnectionList::removeAllByUserSessionId(const QByteArray& userSessionId)

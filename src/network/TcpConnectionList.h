@@ -14,10 +14,12 @@ public:
     TcpConnectionList allByClientProtocolVersionRange(qint16 min, qint16 max) const;
 
     // To all that have made their handshake. The message is encoded once, however many they are.
-    void sendToAll(const client_server_protocol::OutgoingMessage& message) const;
+    void sendToAll(const client_server_protocol::OutgoingMessage& message,
+                   IfWritesLost ifLost = IfWritesLost::Send) const;
 
     // The same to every entry, handshake or not.
-    void sendToEach(const client_server_protocol::OutgoingMessage& message) const;
+    void sendToEach(const client_server_protocol::OutgoingMessage& message,
+                    IfWritesLost ifLost = IfWritesLost::Send) const;
 
     void removeAllByUserSessionId(const QByteArray& userSessionId);
 };

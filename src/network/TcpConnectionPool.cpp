@@ -5,8 +5,9 @@
 
 #include <QSslSocket>
 
-TcpConnectionPool::TcpConnectionPool(QObject* parent)
+TcpConnectionPool::TcpConnectionPool(CommitQueue* commitQueue, QObject* parent)
     : QObject(parent),
+      m_commitQueue(commitQueue),
       m_strangerMemory(std::make_unique<StrangerMemory>()),
       m_decoder(std::make_unique<MessageDecoder>()),
       m_threads(std::make_unique<TcpSocketWorkerThreadPool>("TcpSocketWorkerThread"))
@@ -61,11 +62,16 @@ void TcpConnectionPool::onConnectionIsAboutToBeDestroyed(TcpConnection* connecti
     emit connectionIsAboutToBeDestroyed(connection);
 
     m_connectionsByConnectionId.remove(connection->connectionId());
+    forgetBinding(connection);
+    emit connectionDestroyed();
+}
+
+void TcpConnectionPool::forgetBinding(TcpConnection* connection)
+{
     const auto ofSession = m_connectionsByUserSessionId.find(connection->userSessionId());
     if (ofSession != m_connectionsByUserSessionId.end()) {
         ofSession->removeOne(connection);
         if (ofSession->isEmpty())
             m_connectionsByUserSessionId.erase(ofSession);
     }
-    emit connectionDestroyed();
 }

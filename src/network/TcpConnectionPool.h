@@ -7,6 +7,7 @@
 
 #include <QHash>
 
+class CommitQueue;
 class MessageDecoder;
 class QSslSocket;
 class StrangerMemory;
@@ -24,7 +25,7 @@ class TcpConnectionPool : public QObject
     Q_OBJECT
 
 public:
-    explicit TcpConnectionPool(QObject* parent = nullptr);
+    explicit TcpConnectionPool(CommitQueue* commitQueue, QObject* parent = nullptr);
 
     // The connections that are left go without a signal, and without waiting for clients that do not read.
     ~TcpConnectionPool() override;
@@ -57,9 +58,12 @@ signals:
     void networkMessage(const client_server_protocol::NetworkMessage& message, TcpConnection* connection);
 
 private:
+    friend class TcpConnection;
     void onUserSessionIdSet(TcpConnection* connection);
+    void forgetBinding(TcpConnection* connection);
     void onConnectionIsAboutToBeDestroyed(TcpConnection* connection);
 
+    CommitQueue* const m_commitQueue;
     QHash<QByteArray, TcpConnection*> m_connectionsByConnectionId;
     QHash<QByteArray, TcpConnectionList> m_connectionsByUserSessionId;
     TcpConnectionTimeouts m_timeouts;

@@ -1,13 +1,14 @@
 #include "network_message_processor/NetworkMessageProcessor.h"
 
 #include "client_server_protocol/messages/Connection.h"
+#include "engine/Engine.h"
 #include "network/NetworkMessageStatistician.h"
 #include "network/TcpConnection.h"
 #include "network_message_processor/HandlerTable.h"
 #include "network_message_processor/gate/Refusals.h"
 #include "server/TarnelServer.h"
-#include "server/UserSession.h"
-#include "server/UserSessionPool.h"
+#include "server/sessions/UserSession.h"
+#include "server/sessions/UserSessionPool.h"
 
 #include <QThread>
 
@@ -32,14 +33,6 @@ ResultReceiver sendingTo(TcpConnection* connection)
     };
 }
 
-AnyReply replyTo(const NetworkMessage& message, const HandlerRow* row, ResultReceiver receiver,
-                 TcpConnection* requester = nullptr)
-{
-    const Request* request = asRequest(message);
-    return AnyReply(std::move(receiver), request ? request->requestId() : 0,
-                    row ? row->m_createErrorResponse : nullptr, requester);
-}
-
 // Only some requests are refused with their own response, although more of the responses could carry it.
 RequestResult refusalOf(const NetworkMessage& message, const QString& text)
 {
@@ -59,6 +52,12 @@ void handle(const HandlerRow& row, const NetworkMessage& message, const RequestC
         reply.send(RequestResult("Unhandled case: " + QString::number(message.type().value())));
 }
 
+bool refuseToHandle(const Request& request)
+{
+    qCritical() << "Cannot create RequestHandler for" << request.type().name();
+    return false;
+}
+
 } // namespace
 
 NetworkMessageProcessor::NetworkMessageProcessor(TarnelServer* server, QObject* parent)
@@ -76,6 +75,14 @@ void NetworkMessageProcessor::onNetworkMessage(const NetworkMessage& message, Tc
     m_statistician->onProcessingStarted();
     processNetworkMessage(message, connection);
     m_statistician->onProcessingFinished(message.type());
+}
+
+AnyReply NetworkMessageProcessor::replyTo(const NetworkMessage& message, const HandlerRow* row,
+                                          ResultReceiver receiver, TcpConnection* requester) const
+{
+    const Request* request = asRequest(message);
+    return AnyReply(std::move(receiver), request ? request->requestId() : 0,
+                    row ? row->m_createErrorResponse : nullptr, m_server->engine()->commitQueue(), requester);
 }
 
 void NetworkMessageProcessor::processNetworkMessage(const NetworkMessage& message, TcpConnection* connection)
@@ -117,7 +124,7 @@ bool NetworkMessageProcessor::tryHandleBeforeLogin(const Request& request, Resul
 {
     const HandlerRow* row = m_table.find(request.type());
     if (!row || !row->m_handler || !row->m_isServedBeforeLogin)
-        return false;
+        return refuseToHandle(request);
     row->m_handler(request, RequestContext(m_server, nullptr), replyTo(request, row, std::move(receiver)));
     return true;
 }
@@ -125,9 +132,19 @@ bool NetworkMessageProcessor::tryHandleBeforeLogin(const Request& request, Resul
 bool NetworkMessageProcessor::tryHandleForUser(const Request& request, qint64 userId,
                                                const QByteArray& userSessionId, ResultReceiver receiver) const
 {
-    const HandlerRow* row = m_table.find(request.type());
-    if (!row || !row->m_handler || row->m_isServedBeforeLogin)
+    if (UserSession* session = m_server->userSessionPool()->findUserSessionByUserSessionId(userSessionId))
+        session->expirer()->onUserSessionAccessedByClient();
+
+    const Permission permission = checkPermission(request, userId);
+    if (permission.isDenied()) {
+        qCritical() << "Permission denied for" << request.type().name() << ";" << permission.displayText();
         return false;
+    }
+
+    // Only a rule grants, so there is a row.
+    const HandlerRow* row = m_table.find(request.type());
+    if (!row->m_handler || row->m_isServedBeforeLogin)
+        return refuseToHandle(request);
     row->m_handler(request, RequestContext(m_server, nullptr, userId, userSessionId),
                    replyTo(request, row, std::move(receiver)));
     return true;

@@ -9,10 +9,12 @@
 
 #include <QObject>
 
+class AnyReply;
 class HandlerTable;
 class NetworkMessageStatistician;
 class TarnelServer;
 class TcpConnection;
+struct HandlerRow;
 
 class NetworkMessageProcessor : public QObject
 {
@@ -26,17 +28,25 @@ public:
 
     void onNetworkMessage(const NetworkMessage& message, TcpConnection* connection);
 
-    // The steps of that road for requests that are made inside this process, without a connection. A refusal
-    // is logged.
-    Permission checkPermission(const NetworkMessage& message, qint64 userId) const;
-
-    // Both give false if they have no handler for the request; otherwise the receiver is called once, now or
-    // later. The second leaves checkPermission to its caller, and takes an empty session id too.
+    // That road for requests that are made inside this process, without a connection. Both give false, and
+    // log why, if the gate refuses the request or there is no handler for it; otherwise the receiver is
+    // called once, now or later, and not before the commit. The session id may be empty.
     [[nodiscard]] bool tryHandleBeforeLogin(const Request& request, ResultReceiver receiver) const;
     [[nodiscard]] bool tryHandleForUser(const Request& request, qint64 userId,
                                         const QByteArray& userSessionId, ResultReceiver receiver) const;
 
+    // The gate alone. A refusal is logged.
+    Permission checkPermission(const NetworkMessage& message, qint64 userId) const;
+
+    // This server handles no request without the state of its client.
+    static RequestResult handleStatelessRequest(const Request&, qint64 /*userId*/)
+    {
+        return RequestResult(QString("Unsupported"));
+    }
+
 private:
+    AnyReply replyTo(const NetworkMessage& message, const HandlerRow* row, ResultReceiver receiver,
+                     TcpConnection* requester = nullptr) const;
     void processNetworkMessage(const NetworkMessage& message, TcpConnection* connection);
 
     TarnelServer* const m_server;

@@ -1,6 +1,7 @@
 // The duty to answer one request exactly once. It is moved to wherever the answer will be known. A second
 // answer is ignored, and a reply that is destroyed without one, as by an exception, reports a failure: no
-// client waits for ever. It belongs to the main thread, and may outlive connection, session and server.
+// client waits for ever. The answer waits for the commit of the writes so far, and turns into a failure
+// if they are lost. A reply belongs to the main thread, and may outlive connection, session and server.
 //
 //     reply.sendFromPool([requestId, bytes] { return ChecksumResponse(requestId, Sha1::hash(bytes)); });
 #pragma once
@@ -9,6 +10,9 @@
 
 #include <QPointer>
 
+#include <optional>
+
+class CommitQueue;
 class TcpConnection;
 
 // A reply without the type of its response. Handlers take a Reply, which is below.
@@ -24,11 +28,13 @@ public:
     // Without a factory, a failure is reported as a text. Work on the pool is charged to the requester, if
     // there is one.
     AnyReply(ResultReceiver receiver, qint32 requestId, ErrorResponseFactory createErrorResponse,
-             TcpConnection* requester = nullptr);
+             CommitQueue* commitQueue, TcpConnection* requester = nullptr);
     AnyReply(AnyReply&& other) noexcept;
     ~AnyReply();
 
-    void send(const RequestResult& result);
+    // Without a second result, lost writes are reported like any other failure.
+    void send(const RequestResult& result, const std::optional<RequestResult>& ifWritesLost = {});
+    void fail();
     void sendFromPool(PoolWork work);
 
     // For a message that expects nothing when all goes well.
@@ -38,6 +44,7 @@ private:
     ResultReceiver m_receiver; // empty once the duty is done or handed on
     qint32 m_requestId;
     ErrorResponseFactory m_createErrorResponse;
+    QPointer<CommitQueue> m_commitQueue;
     QPointer<TcpConnection> m_requester;
 };
 
@@ -50,6 +57,13 @@ public:
     void send(Response response)
     {
         m_reply.send(RequestResult(std::make_shared<Response>(std::move(response))));
+    }
+
+    // For a response that has a way of its own to tell of a failure.
+    void send(Response response, Response ifWritesLost)
+    {
+        m_reply.send(RequestResult(std::make_shared<Response>(std::move(response))),
+                     RequestResult(std::make_shared<Response>(std::move(ifWritesLost))));
     }
 
     // Sends what the work returns, or a failure if it throws. The work runs on another thread: it may touch

@@ -2,7 +2,7 @@
 
 #include "network/TcpConnection.h"
 #include "server/TarnelServer.h"
-#include "server/UserSessionPool.h"
+#include "server/sessions/UserSessionPool.h"
 
 RequestContext::RequestContext(TarnelServer* server, TcpConnection* connection)
     : RequestContext(server, connection, -1, QByteArray())

@@ -1,17 +1,20 @@
 #include "server/TarnelServer.h"
 
 #include "client_server_protocol/messages/Connection.h"
+#include "engine/Engine.h"
+#include "model/messages/TextMessage.h"
 #include "network/TcpConnectionPool.h"
 #include "network/TcpListener.h"
-#include "server/IntercomSummaryManager.h"
-#include "server/PresenceStatusManager.h"
 #include "server/SslCertificateManager.h"
-#include "server/UserSessionPool.h"
-#include "server/impl/CanUsersChangePasswordChangeWatcher.h"
-#include "server/impl/EngineEventHandler.h"
-#include "server/impl/UserSessionInfoWatcher.h"
-#include "server/impl/UserSessionPreserver.h"
-#include "server/impl/UsersIntercomPermissionsChangeWatcher.h"
+#include "server/fan_out/CanUsersChangePasswordChangeWatcher.h"
+#include "server/fan_out/EngineEventHandler.h"
+#include "server/fan_out/TextMessagePushRule.h"
+#include "server/presence/IntercomSummaryManager.h"
+#include "server/presence/PresenceStatusManager.h"
+#include "server/presence/UsersIntercomPermissionsChangeWatcher.h"
+#include "server/sessions/UserSessionInfoWatcher.h"
+#include "server/sessions/UserSessionPool.h"
+#include "server/sessions/UserSessionPreserver.h"
 
 #include <QDateTime>
 
@@ -20,21 +23,30 @@ TarnelServer::TarnelServer(const TarnelServerConfig& config, Engine* engine, QOb
       m_config(config),
       m_startedUtcMillis(QDateTime::currentMSecsSinceEpoch()),
       m_engine(engine),
-      m_tcpConnectionPool(std::make_unique<TcpConnectionPool>())
+      m_tcpConnectionPool(std::make_unique<TcpConnectionPool>(engine->commitQueue())),
+      m_userSessionPool(std::make_unique<UserSessionPool>(&m_config, engine, tcpConnectionPool())),
+      m_connectionSelector(
+          std::make_unique<ConnectionSelector>(engine, userSessionPool(), tcpConnectionPool()))
 {
+    const TcpConnectionPool* connections = tcpConnectionPool();
+    UserSessionPool* sessions = userSessionPool();
+    const ConnectionSelector* select = connectionSelector();
+
     // Each of these connects to the pools or the engine, so this is the order in which they hear of a change,
     // and in which their events reach a client.
-    m_userSessionPool = std::make_unique<UserSessionPool>(this);
-    m_presenceStatusManager = new PresenceStatusManager(this);
-    m_intercomSummaryManager = new IntercomSummaryManager(this);
+    m_presenceStatusManager = new PresenceStatusManager(sessions, connections, select, this);
+    m_intercomSummaryManager = new IntercomSummaryManager(engine, sessions, select, this);
     m_sslCertificateManager =
         new SslCertificateManager(config.m_sslArgs, config.m_delays.certificateCheckMs, engine, this);
-    new UserSessionInfoWatcher(this);
-    new UserSessionPreserver(this);
-    new EngineEventHandler(this);
-    new UsersIntercomPermissionsChangeWatcher(this);
-    new CanUsersChangePasswordChangeWatcher(this);
+    new UserSessionInfoWatcher(sessions, connections, select, this);
+    new UserSessionPreserver(&m_config, engine, sessions, this);
+    new EngineEventHandler(config.m_delays, engine, sessions, select, this);
+    const auto* pushRule = new TextMessagePushRule(engine, sessions, m_presenceStatusManager, this);
+    new UsersIntercomPermissionsChangeWatcher(engine, sessions, this);
+    new CanUsersChangePasswordChangeWatcher(engine, this);
 
+    connect(pushRule, &TextMessagePushRule::textMessagePushNotificationDue, this,
+            &TarnelServer::textMessagePushNotificationDue);
     connect(tcpConnectionPool(), &TcpConnectionPool::networkMessage, this, &TarnelServer::networkMessage);
     connect(userSessionPool(), &UserSessionPool::userSessionUdpCryptKeyChanged, this,
             &TarnelServer::sendUdpCryptKey);

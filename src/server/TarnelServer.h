@@ -1,5 +1,6 @@
 // The root of the running server. It owns the connections and the sessions, and all that keeps their clients
-// informed. It answers no request: those leave it as a signal. All of it belongs to the main thread.
+// informed. It only builds and wires them: each is given what it uses, and none knows this class. It answers
+// no request: those leave it as a signal. All of it belongs to the main thread.
 #pragma once
 
 #include "server/TarnelServerConfig.h"
@@ -8,6 +9,7 @@
 
 #include <memory>
 
+class ConnectionSelector;
 class Engine;
 class IntercomSummaryManager;
 class PresenceStatusManager;
@@ -41,6 +43,7 @@ public:
 
     TcpConnectionPool* tcpConnectionPool() const { return m_tcpConnectionPool.get(); }
     UserSessionPool* userSessionPool() const { return m_userSessionPool.get(); }
+    const ConnectionSelector* connectionSelector() const { return m_connectionSelector.get(); }
     PresenceStatusManager* presenceStatusManager() const { return m_presenceStatusManager; }
     IntercomSummaryManager* intercomSummaryManager() const { return m_intercomSummaryManager; }
     SslCertificateManager* sslCertificateManager() const { return m_sslCertificateManager; }
@@ -73,6 +76,7 @@ private:
     // In this order: a session takes its connections with it.
     std::unique_ptr<TcpConnectionPool> m_tcpConnectionPool;
     std::unique_ptr<UserSessionPool> m_userSessionPool;
+    std::unique_ptr<ConnectionSelector> m_connectionSelector;
     std::unique_ptr<TcpListener> m_tcpListener;
 
     PresenceStatusManager* m_presenceStatusManager = nullptr;

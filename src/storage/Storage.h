@@ -17,6 +17,7 @@
 class AttachmentDao;
 class AttachmentDownloadTaskDao;
 class AttachmentUploadTaskDao;
+class CommitQueue;
 class LocalDataItemDao;
 class RoomDao;
 class RoomPictureDao;
@@ -46,6 +47,9 @@ public:
     virtual UserSessionSnapshotDao* userSessionSnapshotDao() const = 0;
 
     virtual const QString& databaseFilePathName() const = 0;
+
+    // Holds back what must not leave the process before the writes so far are on the disk.
+    virtual CommitQueue* commitQueue() const = 0;
 
     // Puts the writes so far on the disk now, for a caller that cannot count on the event loop to run.
     virtual void commit() = 0;

@@ -1,5 +1,6 @@
 #include "storage_cache/StorageCache.h"
 
+#include "common/CommitQueue.h"
 #include "common/DataLayerException.h"
 #include "storage/LocalDataItemDao.h"
 #include "storage_cache/impl/Snapshot.h"
@@ -46,6 +47,7 @@ StorageCache::StorageCache(std::unique_ptr<Storage> storage, QObject* parent)
       m_storage(std::move(storage)),
       m_caches(std::make_unique<Caches>(*m_storage))
 {
+    connect(commitQueue(), &CommitQueue::writesLost, this, &StorageCache::clearCache);
     loadSnapshot();
 }
 
@@ -71,16 +73,6 @@ AttachmentUploadTaskDao* StorageCache::attachmentUploadTaskDao() const { return 
 AttachmentDownloadTaskDao* StorageCache::attachmentDownloadTaskDao() const { return &m_caches->m_downloadTasks; }
 ServerPropertyDao* StorageCache::serverPropertyDao() const { return &m_caches->m_serverProperties; }
 // clang-format on
-
-void StorageCache::commit()
-{
-    try {
-        m_storage->commit();
-    } catch (const DataLayerException&) {
-        clearCache();
-        throw;
-    }
-}
 
 void StorageCache::writeAllOrNothing(const std::function<void()>& write)
 {

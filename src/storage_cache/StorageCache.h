@@ -44,8 +44,9 @@ public:
 
     const QString& databaseFilePathName() const override { return m_storage->databaseFilePathName(); }
 
-    // Both forget everything if they fail: the writes may be gone.
-    void commit() override;
+    // Whenever writes are lost, the cache forgets everything.
+    CommitQueue* commitQueue() const override { return m_storage->commitQueue(); }
+    void commit() override { m_storage->commit(); }
     void writeAllOrNothing(const std::function<void()>& write) override;
 
     void clearCache() override;

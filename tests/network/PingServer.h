@@ -3,6 +3,7 @@
 #pragma once
 
 #include "client_server_protocol/messages/Pings.h"
+#include "common/CommitQueue.h"
 #include "network/TcpConnectionPool.h"
 #include "network/TcpListener.h"
 #include "support/LogCapture.h"
@@ -26,7 +27,8 @@ protected:
     LogCapture m_log;
     TestClient::Messages m_otherMessages;
     int m_pingCount = 0;
-    std::unique_ptr<TcpConnectionPool> m_pool = std::make_unique<TcpConnectionPool>();
+    CommitQueue m_commitQueue;
+    std::unique_ptr<TcpConnectionPool> m_pool = std::make_unique<TcpConnectionPool>(&m_commitQueue);
     TcpListener m_listener{HostPort("127.0.0.1", 0), TestCertificate().toSslCertificate()};
 
 private:

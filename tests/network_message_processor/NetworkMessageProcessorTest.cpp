@@ -11,7 +11,7 @@
 #include "network/TcpConnection.h"
 #include "network_message_processor/HandlerTable.h"
 #include "server/TarnelServer.h"
-#include "server/UserSessionPool.h"
+#include "server/sessions/UserSessionPool.h"
 #include "support/server/ServerFixture.h"
 
 #include <QThreadPool>
@@ -162,11 +162,12 @@ TEST_F(Dispatch, logsInAndOutWithoutAConnection)
     EXPECT_FALSE(processor->tryHandleForUser(login, m_ann.m_userId, sessionId, receiver()));
     EXPECT_FALSE(
         processor->tryHandleForUser(SendInviteRequest(3, 1, 1), m_ann.m_userId, sessionId, receiver()));
-    EXPECT_TRUE(processor->checkPermission(login, m_ann.m_userId).isDenied());
+    EXPECT_FALSE(processor->tryHandleForUser(UserSessionInfosRequest(3, m_admin.m_userId), m_ann.m_userId,
+                                             sessionId, receiver()))
+        << "the gate was not asked";
 
-    EXPECT_TRUE(processor->checkPermission(LogoutRequest(4), m_ann.m_userId).isGranted());
     ASSERT_TRUE(processor->tryHandleForUser(LogoutRequest(4), m_ann.m_userId, sessionId, receiver()));
-    ASSERT_EQ(m_results.size(), 2);
+    ASSERT_TRUE(waitUntil([&] { return m_results.size() == 2; }));
     EXPECT_EQ(m_results[1].m_response->requestId(), 4);
     EXPECT_TRUE(waitUntil([&] { return server()->userSessionPool()->userSessionCount() == 0; }));
 }

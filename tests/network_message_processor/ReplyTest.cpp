@@ -2,6 +2,7 @@
 
 #include "client_server_protocol/messages/Login.h"
 #include "client_server_protocol/messages/Synchronisation.h"
+#include "common/CommitQueue.h"
 #include "network/TcpConnection.h"
 #include "network_message_processor/HandlerRow.h"
 #include "server/TarnelServer.h"
@@ -23,8 +24,8 @@ protected:
             EXPECT_EQ(QThread::currentThread(), m_mainThread);
             m_responses.append(result.m_response);
         };
-        return Reply<LogoutResponse>(
-            AnyReply(receiver, requestId, handlers::detail::errorResponseFactory<LogoutResponse>()));
+        return Reply<LogoutResponse>(AnyReply(
+            receiver, requestId, handlers::detail::errorResponseFactory<LogoutResponse>(), &m_commitQueue));
     }
 
     // The id of each response, with a "!" if it has an error.
@@ -37,6 +38,7 @@ protected:
     }
 
     LogCapture m_log;
+    CommitQueue m_commitQueue;
     QThread* const m_mainThread = QThread::currentThread();
     QList<std::shared_ptr<const Response>> m_responses;
 };
@@ -72,6 +74,24 @@ TEST_F(Replies, reportAFailureWhenTheWorkThrows)
     ASSERT_TRUE(waitUntil([&] { return !m_responses.isEmpty(); }));
     EXPECT_EQ(answers(), QStringList{"1!"});
     EXPECT_TRUE(m_log.contains("out of luck"));
+}
+
+TEST_F(Replies, waitForTheCommitAndFailWithItEvenIfThePoolAnswersLater)
+{
+    m_commitQueue.onTransactionBegun();
+    replyTo(1).send(LogoutResponse(1));
+    EXPECT_EQ(answers(), QStringList());
+    m_commitQueue.onTransactionEnded();
+
+    m_commitQueue.onTransactionBegun();
+    replyTo(2).send(LogoutResponse(2));
+    replyTo(3).sendFromPool([] { return LogoutResponse(3); });
+    m_commitQueue.onRolledBack();
+    m_commitQueue.onTransactionEnded();
+    QThreadPool::globalInstance()->waitForDone();
+    runPendingEvents();
+
+    EXPECT_EQ(answers(), (QStringList{"1", "2!", "3!"}));
 }
 
 using BusyPool = ServerFixture;

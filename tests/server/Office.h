@@ -4,7 +4,7 @@
 
 #include "engine/users/UserEngine.h"
 #include "server/TarnelServer.h"
-#include "server/UserSessionPool.h"
+#include "server/sessions/UserSessionPool.h"
 #include "support/server/ServerFixture.h"
 
 using namespace client_server_protocol;

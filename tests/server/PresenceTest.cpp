@@ -1,7 +1,7 @@
 #include "Office.h"
 
 #include "client_server_protocol/messages/Presence.h"
-#include "server/PresenceStatusManager.h"
+#include "server/presence/PresenceStatusManager.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "engine/users/UserEngine.h"
 #include "engine/users/UserSessionSnapshotEngine.h"
 #include "server/TarnelServer.h"
-#include "server/UserSessionPool.h"
+#include "server/sessions/UserSessionPool.h"
 #include "support/server/ServerFixture.h"
 #include "support/storage/FullDisk.h"
 

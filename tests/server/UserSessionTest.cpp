@@ -1,7 +1,7 @@
 #include "Office.h"
 
 #include "client_server_protocol/messages/Sessions.h"
-#include "server/UserSessionUtil.h"
+#include "server/sessions/UserSessionUtil.h"
 
 #include <QDeadlineTimer>
 

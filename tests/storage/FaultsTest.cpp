@@ -2,11 +2,11 @@
 // checks.
 #include "StorageFixture.h"
 
+#include "common/CommitQueue.h"
 #include "storage/sqlite/SQLiteDatabase.h"
 #include "support/Wait.h"
 #include "support/storage/FullDisk.h"
 
-#include <QCoreApplication>
 #include <QFile>
 
 #include <csignal>
@@ -19,26 +19,6 @@ namespace {
 // More than SQLite holds in memory: a transaction with it writes to the file before its commit.
 const QString hugeText(8'000'000, 'x');
 
-// Catches around the delivery of each timer event, as the application does.
-struct TimerFailures : QObject
-{
-    TimerFailures() { qApp->installEventFilter(this); }
-
-    bool eventFilter(QObject* receiver, QEvent* event) override
-    {
-        if (event->type() != QEvent::Timer)
-            return false;
-        try {
-            receiver->event(event);
-        } catch (const DataLayerException& exception) {
-            messages.append(exception.what());
-        }
-        return true;
-    }
-
-    QStringList messages;
-};
-
 struct Faults : StorageFixture
 {
     Faults() { storage->commit(); }
@@ -48,19 +28,28 @@ struct Faults : StorageFixture
         return storage.query("SELECT USER_NAME FROM USER ORDER BY USER_ID");
     }
 
-    TimerFailures timerFailures;
+    User addUserAndTell(const QString& name)
+    {
+        const User user = addUser(storage.get(), name);
+        storage->commitQueue()->afterCommit(
+            storage.get(), [this, name] { told += name; }, [this, name] { told += "not " + name; });
+        return user;
+    }
+
+    QStringList told;
 };
 
 } // namespace
 
 TEST_F(Faults, aFullDiskAtTheCommitLosesThatTransactionOnly)
 {
-    const User lost = addUser(storage.get(), "lost");
+    const User lost = addUserAndTell("lost");
     {
         const FullDisk fullDisk;
         runPendingEvents();
     }
-    EXPECT_THAT(timerFailures.messages, ElementsAre("database or disk is full; COMMIT"));
+    EXPECT_TRUE(log.contains("database or disk is full; COMMIT"));
+    EXPECT_THAT(told, ElementsAre("not lost"));
     EXPECT_THAT(storage->userDao()->selectAllUsers(), ElementsAre(ann, bob));
 
     const User cy = addUser(storage.get(), "cy");
@@ -71,18 +60,18 @@ TEST_F(Faults, aFullDiskAtTheCommitLosesThatTransactionOnly)
 
 TEST_F(Faults, afterAFullDiskInAStatementTheSamePassWritesAgain)
 {
-    addUser(storage.get(), "lost");
+    addUserAndTell("lost");
     {
         const FullDisk fullDisk;
         EXPECT_EQ(failureOf([&] { addMessage(storage.get(), ann, lobby, hugeText); }),
                   "database or disk is full");
     }
-    addUser(storage.get(), "cy");
+    addUserAndTell("cy");
     EXPECT_THAT(committedUsers(), ElementsAre("ann", "bob"));
     runPendingEvents();
 
     EXPECT_THAT(committedUsers(), ElementsAre("ann", "bob", "cy"));
-    EXPECT_THAT(timerFailures.messages, ElementsAre());
+    EXPECT_THAT(told, ElementsAre("not lost", "cy"));
 }
 
 TEST_F(Faults, aFullDiskAtShutdownIsLogged)
@@ -96,22 +85,37 @@ TEST_F(Faults, aFullDiskAtShutdownIsLogged)
     EXPECT_THAT(storage->userDao()->selectAllUsers(), ElementsAre(ann, bob));
 }
 
-TEST_F(Faults, aFailedCommitThatKeepsItsWritesIsTriedAgainWithTheNextOnes)
+TEST_F(Faults, aFailedCommitThatKeepsItsWritesIsRolledBack)
 {
-    // A deferred foreign key makes the commit fail, and leaves the transaction open, until the user is back.
+    // A deferred foreign key makes the commit fail, and leaves the transaction open.
     const User cy = addUser(storage.get(), "cy");
     query("CREATE TABLE OBSTACLE (USER_ID REFERENCES USER DEFERRABLE INITIALLY DEFERRED)");
     query("INSERT INTO OBSTACLE VALUES (3)");
-    addUser(storage.get(), "before");
+    addUserAndTell("lost");
     storage->userDao()->deleteUserByUserId(cy.m_userId);
     runPendingEvents();
-    EXPECT_THAT(timerFailures.messages, ElementsAre("constraint failed; COMMIT"));
+    EXPECT_TRUE(log.contains("constraint failed; COMMIT"));
 
-    storage->userDao()->insertOrReplaceUser(cy);
-    addUser(storage.get(), "after");
-    EXPECT_TRUE(waitUntil([&] {
-        return committedUsers() == QStringList{"ann", "bob", "cy", "before", "after"};
-    }));
+    addUserAndTell("after");
+    runPendingEvents();
+    EXPECT_THAT(committedUsers(), ElementsAre("ann", "bob", "cy", "after"));
+    EXPECT_THAT(told, ElementsAre("not lost", "after"));
+}
+
+TEST_F(Faults, whatIsUndoneIsNotToldOfAndTheRestIs)
+{
+    addUserAndTell("before");
+    const auto failHalfWay = [&] {
+        addUserAndTell("undone");
+        throwDataLayerException("no");
+    };
+    EXPECT_THROW(storage->writeAllOrNothing(failHalfWay), DataLayerException);
+    addUserAndTell("after");
+    EXPECT_THAT(told, ElementsAre());
+
+    runPendingEvents();
+    EXPECT_THAT(told, ElementsAre("before", "not undone", "after"));
+    EXPECT_THAT(committedUsers(), ElementsAre("ann", "bob", "before", "after"));
 }
 
 TEST_F(Faults, aLockIsLoggedAndWaitedFor)

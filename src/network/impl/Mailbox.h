@@ -43,5 +43,5 @@ private:
 
     std::deque<Task> m_followUps;
     std::deque<Task> m_batch;
-    bool m_areFollowUpsNext = false;
+    bool m_areFollowUpsNext = false; // a batch is running that they follow at once, without a wake-up
 };

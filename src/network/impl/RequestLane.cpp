@@ -36,8 +36,7 @@ void RequestLane::endBreak()
 void RequestLane::endWorkAside()
 {
     --m_workAsideCount;
-    // Such work gives large answers at no cost to the main thread, whose time would never call for a break.
-    m_nanosecondsSinceBreak = NanosecondsBetweenBreaks;
+    m_hasWorkAsideEndedSinceBreak = true;
     if (std::exchange(m_isWaitingForWorkAside, false))
         askForTurn(&Mailbox::post);
 }
@@ -69,11 +68,18 @@ void RequestLane::takeTurn()
     task();
 }
 
+// Work aside gives large answers at no cost to the main thread, whose time would never call for a break.
+bool RequestLane::isBreakDue() const
+{
+    return m_nanosecondsSinceBreak >= NanosecondsBetweenBreaks || m_hasWorkAsideEndedSinceBreak;
+}
+
 void RequestLane::goOn(qint64 spentNanoseconds)
 {
     m_nanosecondsSinceBreak += spentNanoseconds;
-    if (m_nanosecondsSinceBreak < NanosecondsBetweenBreaks)
+    if (!isBreakDue())
         return askForTurn(&Mailbox::postFollowUp);
     m_nanosecondsSinceBreak = 0;
+    m_hasWorkAsideEndedSinceBreak = false;
     m_onBreak();
 }

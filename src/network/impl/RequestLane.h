@@ -29,11 +29,13 @@ public:
 private:
     void askForTurn(void (Mailbox::*post)(Mailbox::Task));
     void takeTurn();
+    bool isBreakDue() const;
     void goOn(qint64 spentNanoseconds);
 
     Mailbox* const m_mainMailbox;
     const Mailbox::Task m_onBreak;
     qint64 m_nanosecondsSinceBreak = 0;
+    bool m_hasWorkAsideEndedSinceBreak = false;
     int m_workAsideCount = 0;
     bool m_isWaitingForWorkAside = false;
 

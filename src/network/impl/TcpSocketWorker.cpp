@@ -36,7 +36,7 @@ TcpSocketWorker::TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, 
       m_lane(std::make_shared<RequestLane>(thread->mainMailbox(),
                                            [this, connection = m_connection] {
                                                if (connection)
-                                                   m_thread->mailbox()->post([this] { write(std::nullopt); });
+                                                   onLaneTakesBreak(connection);
                                            })),
       m_writer(socket),
       m_stats(socket->peerAddress()),
@@ -44,8 +44,8 @@ TcpSocketWorker::TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, 
       m_strangerShare(std::in_place, strangerMemory)
 {
     m_socket->setParent(this);
-    m_timer.setSingleShot(true);
-    m_timer.setInterval(timeouts.pingMs);
+    m_silenceTimer.setSingleShot(true);
+    m_silenceTimer.setInterval(timeouts.pingMs);
     m_thread->adopt(this, [this] { init(); });
 }
 
@@ -86,7 +86,7 @@ void TcpSocketWorker::closeAndDeleteLater()
 {
     m_thread->mailbox()->post([this] {
         m_isClosing = true;
-        m_timer.start(m_endingTimeoutMs);
+        whenEndingTimeIsUp([this] { deleteLater(); });
         scheduleTurn();
     });
 }
@@ -101,8 +101,8 @@ void TcpSocketWorker::init()
         if (!m_writer.isEmpty())
             scheduleTurn();
     });
-    connect(&m_timer, &GreenTimer::timeout, this, &TcpSocketWorker::onTimeout);
-    m_timer.start();
+    connect(&m_silenceTimer, &GreenTimer::timeout, this, &TcpSocketWorker::onSilence);
+    m_silenceTimer.start();
 
     // No signal will come for what has happened to the socket on its way here.
     scheduleTurn();
@@ -134,6 +134,12 @@ void TcpSocketWorker::takeTurn()
     cutOffIfStrangersHoldTooMuch();
 }
 
+// Runs on the main thread. The mark takes the way of the answers, which may be waiting for a commit.
+void TcpSocketWorker::onLaneTakesBreak(const TcpConnection* connection)
+{
+    connection->afterCommit([this] { m_thread->mailbox()->post([this] { write(EndOfBreak()); }); });
+}
+
 void TcpSocketWorker::write(const Outgoing& outgoing)
 {
     m_unencoded.enqueue(outgoing);
@@ -145,10 +151,10 @@ void TcpSocketWorker::encodeMessages()
     const QDeadlineTimer end(EncodingTimeMs);
     while (!m_unencoded.isEmpty()) {
         const Outgoing outgoing = m_unencoded.dequeue();
-        if (!outgoing)
+        if (std::holds_alternative<EndOfBreak>(outgoing))
             m_lane->endBreak();
         else if (isConnected())
-            m_writer.append(outgoing->frame(m_compression));
+            m_writer.append(std::get<OutgoingMessage>(outgoing).frame(m_compression));
         if (!m_unencoded.isEmpty() && end.hasExpired())
             return scheduleTurn();
     }
@@ -159,7 +165,7 @@ void TcpSocketWorker::readMessages()
     qint64 weightLeft = WeightLimit;
     bool hasReceived = false;
     while (mayTakeFrames()) {
-        m_heavySize = 0;
+        m_heavyMessageWeight = 0;
         if (weightLeft <= 0)
             return scheduleTurn();
 
@@ -194,7 +200,7 @@ void TcpSocketWorker::receiveBytes()
     m_stats.onDataReceived(bytes.size());
     m_reader.append(bytes);
     if (isConnected())
-        m_timer.start();
+        m_silenceTimer.start();
 }
 
 void TcpSocketWorker::decode(const DataFrame& frame, qint64 weight)
@@ -202,11 +208,12 @@ void TcpSocketWorker::decode(const DataFrame& frame, qint64 weight)
     if (!MessageDecoder::isHeavy(frame))
         return onNetworkMessageCreated(MessageDecoder::decode(frame), weight);
 
-    m_heavySize = frame.data().size();
+    m_heavyFrameSize = frame.data().size();
     m_heavyFrame = new QFutureWatcher<MessageDecoder::Result>(this);
     connect(m_heavyFrame, &QFutureWatcherBase::finished, this, [this, weight] {
         const MessageDecoder::Result message = m_heavyFrame->result();
-        m_heavySize = message ? weight : 0;
+        m_heavyFrameSize = 0;
+        m_heavyMessageWeight = message ? weight : 0;
         cutOffIfStrangersHoldTooMuch();
         onNetworkMessageCreated(message, weight);
         std::exchange(m_heavyFrame, nullptr)->deleteLater();
@@ -248,7 +255,8 @@ void TcpSocketWorker::onMessageTakenByMainThread(qint64 weight)
 void TcpSocketWorker::cutOffIfStrangersHoldTooMuch()
 {
     if (!m_strangerShare || m_isDisconnectReported
-        || m_strangerShare->resize(m_reader.heldSize() + m_heavySize + m_writer.backlogSize()))
+        || m_strangerShare->resize(m_reader.heldSize() + m_heavyFrameSize + m_heavyMessageWeight
+                                   + m_writer.backlogSize()))
         return;
     qWarning() << "Too much data of clients that have not logged in; peer:" << m_stats.peerAddress();
     cutOff();
@@ -275,18 +283,24 @@ void TcpSocketWorker::goOnClosing()
 void TcpSocketWorker::onSocketDisconnectedFromHost()
 {
     qDebug() << "Disconnected From Host; peer:" << m_stats.peerAddress();
-    m_timer.start(m_endingTimeoutMs);
+    whenEndingTimeIsUp([this] { cutOff(); });
     scheduleTurn();
 }
 
-void TcpSocketWorker::onTimeout()
+void TcpSocketWorker::onSilence()
 {
-    if (m_isClosing)
-        return deleteLater();
-    if (isConnected())
-        qDebug() << "Ping timeout; timeout:" << m_stats.millisSinceDataReceived()
-                 << ", peer:" << m_stats.peerAddress();
+    qDebug() << "Ping timeout; timeout:" << m_stats.millisSinceDataReceived()
+             << ", peer:" << m_stats.peerAddress();
     cutOff();
+}
+
+void TcpSocketWorker::whenEndingTimeIsUp(const std::function<void()>& giveUp)
+{
+    m_silenceTimer.stop();
+    auto* timer = new GreenTimer(this);
+    timer->setSingleShot(true);
+    connect(timer, &GreenTimer::timeout, this, giveUp);
+    timer->start(m_endingTimeoutMs);
 }
 
 void TcpSocketWorker::cutOff()

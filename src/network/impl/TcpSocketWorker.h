@@ -21,6 +21,7 @@
 
 #include <atomic>
 #include <optional>
+#include <variant>
 
 class TcpConnection;
 class TcpSocketWorkerThread;
@@ -54,8 +55,12 @@ private:
     void scheduleTurn();
     void takeTurn();
 
-    // In place of a message: the lane's break is over when all before it are encoded.
-    using Outgoing = std::optional<client_server_protocol::OutgoingMessage>;
+    // Stands among the messages: the lane's break is over when all before it are encoded.
+    struct EndOfBreak
+    {
+    };
+    using Outgoing = std::variant<EndOfBreak, client_server_protocol::OutgoingMessage>;
+    void onLaneTakesBreak(const TcpConnection* connection);
     void write(const Outgoing& outgoing);
     void encodeMessages();
 
@@ -71,7 +76,8 @@ private:
     bool isConnected() const;
     void goOnClosing();
     void onSocketDisconnectedFromHost();
-    void onTimeout();
+    void onSilence();
+    void whenEndingTimeIsUp(const std::function<void()>& giveUp);
     void cutOff();
     void reportDisconnect();
 
@@ -87,9 +93,10 @@ private:
     FrameWriter m_writer;
     TcpSocketWorkerStats m_stats;
     const std::shared_ptr<LogBudget> m_logBudget;
-    GreenTimer m_timer{this}; // the client's silence, and at the end the time that is left for ending
+    GreenTimer m_silenceTimer{this};
     QFutureWatcher<MessageDecoder::Result>* m_heavyFrame = nullptr;
-    qint64 m_heavySize = 0; // of that frame, and then of its message until the main thread has it
+    qint64 m_heavyFrameSize = 0;     // while it is being decoded
+    qint64 m_heavyMessageWeight = 0; // from then until the main thread has the message
     std::optional<StrangerMemory::Share> m_strangerShare;
     std::atomic<qint64> m_weightWaitingForMainThread = 0;
 

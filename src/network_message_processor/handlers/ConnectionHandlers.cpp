@@ -7,8 +7,8 @@
 #include "network/TcpConnection.h"
 #include "network_message_processor/handlers/Families.h"
 #include "server/TarnelServer.h"
-#include "server/UserSession.h"
-#include "server/UserSessionPool.h"
+#include "server/sessions/UserSession.h"
+#include "server/sessions/UserSessionPool.h"
 
 #include <QDateTime>
 

@@ -2,6 +2,7 @@
 #include "client_server_protocol/messages/Connection.h"
 #include "client_server_protocol/messages/Login.h"
 #include "common/ByteArrayUtil.h"
+#include "common/CommitQueue.h"
 #include "common/RandomUtil.h"
 #include "common/Sha1.h"
 #include "engine/Engine.h"
@@ -12,9 +13,9 @@
 #include "network_message_processor/handlers/CredentialLimit.h"
 #include "network_message_processor/handlers/Families.h"
 #include "server/TarnelServer.h"
-#include "server/UserSession.h"
-#include "server/UserSessionPool.h"
-#include "server/UserSessionUtil.h"
+#include "server/sessions/UserSession.h"
+#include "server/sessions/UserSessionPool.h"
+#include "server/sessions/UserSessionUtil.h"
 
 #include <QScopeGuard>
 #include <QTimer>
@@ -68,13 +69,8 @@ UserSession* findUserSessionForMobileDevice(qint64 userId, const LoginRequest& r
     return nullptr;
 }
 
-UserSession* reuseOrCreateSession(qint64 userId, const LoginRequest& request, UserSessionPool* sessions)
+UserSession* createSession(qint64 userId, const LoginRequest& request, UserSessionPool* sessions)
 {
-    if (UserSession* session = findUserSessionForMobileDevice(userId, request, sessions)) {
-        qDebug() << "UserSession found for" << request.clientType().name() << "mobile device";
-        return session;
-    }
-
     UserSessionSnapshotProperties properties;
     properties.m_clientType = request.clientType();
     properties.m_clientDeviceToken = request.clientDeviceToken();
@@ -82,20 +78,50 @@ UserSession* reuseOrCreateSession(qint64 userId, const LoginRequest& request, Us
     return sessions->createUserSession(userId, UserSessionUtil::generateUserSessionId(), properties);
 }
 
-void bindConnection(const UserSession* session, TcpConnection* connection)
+// False if the connection stays with a session that it had before.
+bool bindConnection(const UserSession* session, TcpConnection* connection)
 {
+    const bool wasUnbound = connection->userSessionId().isEmpty();
     connection->setUserSessionId(session->userSessionId());
     // A new session has no key yet. The server sends it when it is made.
     if (!session->udpCryptKey().isEmpty())
-        connection->sendToClient(UdpCryptKeyChangedEvent(session->udpCryptKey()));
+        connection->sendToClient(UdpCryptKeyChangedEvent(session->udpCryptKey()), IfWritesLost::Drop);
+    return wasUnbound;
+}
+
+LoginResponse refusalOf(const LoginRequest& request, LoginResponseStatus status,
+                        const RequestContext& context)
+{
+    return LoginResponse(request.requestId(), status, {}, /*userId=*/-1,
+                         context.server()->config().m_isCloudModeEnabled);
+}
+
+// If the commit fails the client is told so, and is left with nothing that this login has given him.
+void admit(const User& user, const LoginRequest& request, const RequestContext& context,
+           Reply<LoginResponse>& reply)
+{
+    UserSessionPool* sessions = context.server()->userSessionPool();
+    UserSession* reused = findUserSessionForMobileDevice(user.m_userId, request, sessions);
+    if (reused)
+        qDebug() << "UserSession found for" << request.clientType().name() << "mobile device";
+    UserSession* session = reused ? reused : createSession(user.m_userId, request, sessions);
+
+    reply.send(LoginResponse(request.requestId(), LoginResponseStatus::Success, session->userSessionId(),
+                             user.m_userId, context.server()->config().m_isCloudModeEnabled),
+               /*ifWritesLost=*/refusalOf(request, LoginResponseStatus::UnknownError, context));
+
+    CommitQueue* commitQueue = context.engine()->commitQueue();
+    TcpConnection* connection = context.findRequesterConnection();
+    if (connection && bindConnection(session, connection))
+        commitQueue->afterCommit(connection, {},
+                                 /*ifLost=*/[connection] { connection->clearUserSessionId(); });
+    if (!reused)
+        commitQueue->afterCommit(session, {}, /*ifLost=*/[session] { delete session; });
 }
 
 void runLogin(const LoginRequest& request, const RequestContext& context, Reply<LoginResponse> reply)
 {
-    const bool isCloudModeEnabled = context.server()->config().m_isCloudModeEnabled;
-    const auto refuse = [&](LoginResponseStatus status) {
-        reply.send(LoginResponse(request.requestId(), status, {}, /*userId=*/-1, isCloudModeEnabled));
-    };
+    const auto refuse = [&](LoginResponseStatus status) { reply.send(refusalOf(request, status, context)); };
     // Comes too late to count, unless the database throws.
     const auto lastResort = qScopeGuard([&] { refuse(LoginResponseStatus::UnknownError); });
 
@@ -103,15 +129,9 @@ void runLogin(const LoginRequest& request, const RequestContext& context, Reply<
     const LoginResponseStatus status = checkCredentials(user, request.password(), context.engine());
     if (status != LoginResponseStatus::Success)
         return refuse(status);
-    if (request.clientDeviceToken().size() > MaxCredentialLength)
+    if (request.clientDeviceToken().size() > MaxDeviceTokenLength)
         return refuse(LoginResponseStatus::UnknownError);
-
-    const UserSession* session =
-        reuseOrCreateSession(user.m_userId, request, context.server()->userSessionPool());
-    reply.send(LoginResponse(request.requestId(), status, session->userSessionId(), user.m_userId,
-                             isCloudModeEnabled));
-    if (TcpConnection* connection = context.findRequesterConnection())
-        bindConnection(session, connection);
+    admit(user, request, context, reply);
 }
 
 void login(const LoginRequest& request, const RequestContext& context, Reply<LoginResponse> reply)

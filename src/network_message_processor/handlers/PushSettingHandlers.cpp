@@ -6,8 +6,8 @@
 #include "network_message_processor/handlers/CredentialLimit.h"
 #include "network_message_processor/handlers/Families.h"
 #include "server/TarnelServer.h"
-#include "server/UserSession.h"
-#include "server/UserSessionPool.h"
+#include "server/sessions/UserSession.h"
+#include "server/sessions/UserSessionPool.h"
 
 namespace handlers {
 namespace {
@@ -17,7 +17,7 @@ namespace {
 SetClientDeviceTokenResponse setClientDeviceToken(const SetClientDeviceTokenRequest& request,
                                                   const RequestContext& context)
 {
-    if (request.clientDeviceToken().size() > MaxCredentialLength)
+    if (request.clientDeviceToken().size() > MaxDeviceTokenLength)
         return {request.requestId(), ResponseError("Device token is too long.")};
 
     UserSession* session = context.findRequesterSession();
@@ -35,7 +35,7 @@ SetClientDeviceTokenResponse setClientDeviceToken(const SetClientDeviceTokenRequ
 SetPushNotificationEncryptionKeyResponse
 setEncryptionKey(const SetPushNotificationEncryptionKeyRequest& request, const RequestContext& context)
 {
-    if (request.encryptionKey().size() > MaxCredentialLength)
+    if (request.encryptionKey().size() > MaxDeviceTokenLength)
         return {request.requestId(), ResponseError("Encryption key is too long.")};
 
     if (UserSession* session = context.findRequesterSession())

@@ -1,6 +1,7 @@
 // A user tells which messages he has read. Each mark rewrites its message and is sent to the whole room, and
 // one request can name a million: a long list is worked off in slices, and others are served in between.
 #include "client_server_protocol/messages/TextMessageHistory.h"
+#include "common/CommitQueue.h"
 #include "engine/Engine.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "network/TcpConnection.h"
@@ -70,7 +71,11 @@ public:
         if (list->isDone())
             return list->m_reply.send(MarksResponse(list->m_requestId));
         list->holdBackRequester();
-        QTimer::singleShot(0, list->m_context.server(), [list] { workOff(list); });
+
+        // A slice that is lost ends the list, whose reply then reports the failure.
+        TarnelServer* server = list->m_context.server();
+        server->engine()->commitQueue()->afterCommit(
+            server, [server, list] { QTimer::singleShot(0, server, [list] { workOff(list); }); });
     }
 
 private:

@@ -3,9 +3,9 @@
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
 #include "server/TarnelServer.h"
-#include "server/UserSession.h"
-#include "server/UserSessionPool.h"
-#include "server/UserSessionUtil.h"
+#include "server/sessions/UserSession.h"
+#include "server/sessions/UserSessionPool.h"
+#include "server/sessions/UserSessionUtil.h"
 
 namespace handlers {
 namespace {

@@ -62,6 +62,11 @@ StorageImpl::StorageImpl(const QString& databaseFilePathName, QObject* parent)
 
 StorageImpl::~StorageImpl() = default;
 
+CommitQueue* StorageImpl::commitQueue() const
+{
+    return m_needs->m_transaction.commitQueue();
+}
+
 void StorageImpl::commit()
 {
     m_needs->m_transaction.commitTransaction();

@@ -39,6 +39,7 @@ public:
     UserSessionSnapshotDao* userSessionSnapshotDao() const override { return m_userSessionSnapshotDao.get(); }
 
     const QString& databaseFilePathName() const override { return m_databaseFilePathName; }
+    CommitQueue* commitQueue() const override;
     void commit() override;
     void writeAllOrNothing(const std::function<void()>& write) override;
 

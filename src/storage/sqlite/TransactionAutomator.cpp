@@ -6,16 +6,11 @@
 #include <QDebug>
 #include <QThread>
 
-namespace {
-
-constexpr int CommitRetryMs = 1000;
-
-} // namespace
-
 TransactionAutomator::~TransactionAutomator()
 {
     try {
-        commitTransaction();
+        if (m_queue.isTransactionOpen())
+            commitOrRollBack();
     } catch (const DataLayerException& exception) {
         qCritical().noquote() << exception.toString();
     }
@@ -26,50 +21,77 @@ void TransactionAutomator::ensureTransaction()
     Q_ASSERT(QThread::currentThread() == thread());
     if (m_database->isInTransaction())
         return;
+    if (m_queue.isTransactionOpen())
+        m_queue.onRolledBack(); // by SQLite itself
     m_database->exec("BEGIN TRANSACTION");
+    m_queue.onTransactionBegun();
     m_commitTimer.start(0, this);
 }
 
 void TransactionAutomator::commitTransaction()
 {
     m_commitTimer.stop();
-    if (!m_database->isInTransaction())
+    if (!m_queue.isTransactionOpen())
         return;
+    try {
+        commitOrRollBack();
+    } catch (const DataLayerException&) {
+        m_queue.onTransactionEnded();
+        throw;
+    }
+    m_queue.onTransactionEnded();
+}
+
+void TransactionAutomator::commitOrRollBack()
+{
+    if (!m_database->isInTransaction())
+        return m_queue.onRolledBack(); // by SQLite itself
     try {
         m_database->exec("COMMIT");
     } catch (const DataLayerException&) {
-        // Where SQLite has kept the writes, they must not wait for a commit that nobody would ask for.
-        if (m_database->isInTransaction())
-            m_commitTimer.start(CommitRetryMs, this);
+        // Even where SQLite has kept the writes: their clients are about to be told that they failed.
+        rollBack();
         throw;
     }
+}
+
+void TransactionAutomator::rollBack()
+{
+    m_queue.onRolledBack();
+    if (m_database->isInTransaction())
+        m_database->exec("ROLLBACK");
 }
 
 void TransactionAutomator::writeAllOrNothing(const std::function<void()>& write)
 {
     ensureTransaction();
+    const CommitQueue::Mark mark = m_queue.mark();
     m_database->exec("SAVEPOINT all_or_nothing");
     try {
         write();
         m_database->exec("RELEASE all_or_nothing");
     } catch (...) {
-        undoWrites();
+        undoWrites(mark);
         throw;
     }
 }
 
-void TransactionAutomator::undoWrites()
+void TransactionAutomator::undoWrites(CommitQueue::Mark since)
 {
     try {
         m_database->exec("ROLLBACK TO all_or_nothing; RELEASE all_or_nothing");
+        m_queue.onRolledBack(since);
     } catch (const DataLayerException&) {
         // SQLite has dropped the savepoint with its transaction. One that was begun since holds the rest.
-        if (m_database->isInTransaction())
-            m_database->exec("ROLLBACK");
+        rollBack();
     }
 }
 
 void TransactionAutomator::timerEvent(QTimerEvent*)
 {
-    commitTransaction();
+    try {
+        commitTransaction();
+    } catch (const DataLayerException& exception) {
+        qCritical().noquote() << exception.toString();
+    }
 }

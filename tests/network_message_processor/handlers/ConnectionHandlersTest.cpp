@@ -1,7 +1,7 @@
 #include "client_server_protocol/messages/Pings.h"
 #include "client_server_protocol/messages/Sessions.h"
 #include "network/TcpConnection.h"
-#include "server/UserSession.h"
+#include "server/sessions/UserSession.h"
 #include "support/server/ServerFixture.h"
 
 using namespace client_server_protocol;

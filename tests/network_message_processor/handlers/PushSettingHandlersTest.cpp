@@ -1,7 +1,7 @@
 #include "client_server_protocol/messages/PushNotifications.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "network_message_processor/handlers/CredentialLimit.h"
-#include "server/UserSession.h"
+#include "server/sessions/UserSession.h"
 #include "support/server/ServerFixture.h"
 
 using namespace client_server_protocol;

@@ -1,5 +1,5 @@
 #include "client_server_protocol/messages/Sessions.h"
-#include "server/UserSession.h"
+#include "server/sessions/UserSession.h"
 #include "support/server/ServerFixture.h"
 
 using namespace client_server_protocol;

@@ -7,7 +7,7 @@
 #include "engine/users/UserEngine.h"
 #include "network/TcpConnectionPool.h"
 #include "server/TarnelServer.h"
-#include "server/UserSessionPool.h"
+#include "server/sessions/UserSessionPool.h"
 #include "support/Wait.h"
 #include "support/client/TestCertificate.h"
 #include "support/storage/Entities.h"

@@ -1,0 +1,60 @@
+// Nothing leaves the process before the commit that it depends on. Whatever would (an answer, an event, a
+// push, the removal of a file) is a task here: with no transaction open it runs at once, otherwise it waits
+// and runs, in its order, when the transaction has ended.
+//
+//     engine->commitQueue()->afterCommit(this, [path] { QFile::remove(path); });
+//
+// A task that writes opens the next transaction, for which the tasks behind it then wait as well. All of it
+// belongs to the thread of the database.
+#pragma once
+
+#include <QObject>
+#include <QPointer>
+
+#include <deque>
+#include <functional>
+
+class CommitQueue : public QObject
+{
+    Q_OBJECT
+
+public:
+    using Task = std::function<void()>;
+
+    // If the writes so far are lost, `ifLost` runs in place of the task. Either may be empty, and neither
+    // runs once the context has gone.
+    void afterCommit(const QObject* context, Task task, Task ifLost = {});
+
+    // For what depends on no write, but must not overtake what does.
+    void inOrder(const QObject* context, Task task);
+
+    // The rest is for whoever runs the transactions.
+    void onTransactionBegun() { m_isTransactionOpen = true; }
+    void onTransactionEnded();
+    bool isTransactionOpen() const { return m_isTransactionOpen; }
+
+    // The writes since the mark, or all of the transaction, have been undone. That takes effect at its end.
+    using Mark = size_t;
+    Mark mark() const { return m_waiting.size(); }
+    void onRolledBack(Mark since = 0);
+
+signals:
+    // Before the tasks that waited for them: whoever remembers anything of the database must forget it. A
+    // receiver must neither write nor throw.
+    void writesLost();
+
+private:
+    struct Entry
+    {
+        QPointer<const QObject> m_context;
+        Task m_task;
+        Task m_ifLost;
+        bool m_dependsOnWrites = true; // until it is known what has become of them
+    };
+
+    void run(const Entry& entry);
+
+    std::deque<Entry> m_waiting;
+    bool m_isTransactionOpen = false;
+    bool m_hasLostWrites = false;
+};

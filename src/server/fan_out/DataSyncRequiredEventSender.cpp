@@ -1,0 +1,65 @@
+#include "server/fan_out/DataSyncRequiredEventSender.h"
+
+#include "client_server_protocol/messages/Connection.h"
+#include "engine/Engine.h"
+#include "engine/users/UserEngine.h"
+#include "server/sessions/ConnectionSelector.h"
+
+namespace {
+
+void insertAll(QSet<qint64>* set, const FlatSet<qint64>& ids)
+{
+    for (const qint64 id : ids)
+        set->insert(id);
+}
+
+} // namespace
+
+DataSyncRequiredEventSender::DataSyncRequiredEventSender(const ServerDelays& delays, const Engine* engine,
+                                                         const ConnectionSelector* select)
+    : m_delays(delays),
+      m_engine(engine),
+      m_select(select)
+{
+    m_timer.setSingleShot(true);
+    m_timer.setInterval(delays.dataSyncMs);
+    connect(&m_timer, &GreenTimer::timeout, this, &DataSyncRequiredEventSender::onService);
+}
+
+void DataSyncRequiredEventSender::sendToUsers(const FlatSet<qint64>& userIds)
+{
+    // A room that is deleted names all its members once for each of them, too often even to compare them.
+    if (!userIds.toList().isSharedWith(m_lastAddedUserIds.toList())) {
+        insertAll(&m_pendingUserIds, userIds);
+        m_lastAddedUserIds = userIds;
+    }
+    postpone();
+}
+
+void DataSyncRequiredEventSender::sendToMembersOf(const FlatSet<qint64>& roomIds)
+{
+    insertAll(&m_pendingRoomIds, roomIds);
+    postpone();
+}
+
+void DataSyncRequiredEventSender::postpone()
+{
+    if (!m_timer.isActive())
+        m_endOfPostponing.setRemainingTime(m_delays.longestDataSyncMs);
+    else if (m_endOfPostponing.hasExpired())
+        return;
+    m_timer.start();
+}
+
+void DataSyncRequiredEventSender::onService()
+{
+    for (const qint64 roomId : std::as_const(m_pendingRoomIds))
+        insertAll(&m_pendingUserIds, m_engine->userEngine()->userIdsByRoomId(roomId));
+
+    const client_server_protocol::DataSyncRequiredEvent event(/*isNull=*/false);
+    m_select->connectionsByUserIds(m_pendingUserIds.values()).sendToAll(event);
+
+    m_pendingUserIds.clear();
+    m_pendingRoomIds.clear();
+    m_lastAddedUserIds.clear();
+}

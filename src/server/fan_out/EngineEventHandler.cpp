@@ -1,0 +1,163 @@
+#include "server/fan_out/EngineEventHandler.h"
+
+#include "client_server_protocol/messages/Attachments.h"
+#include "client_server_protocol/messages/Pictures.h"
+#include "client_server_protocol/messages/TextMessages.h"
+#include "engine/Engine.h"
+#include "engine/EngineError.h"
+#include "engine/EngineEvents.h"
+#include "engine/messages/TextMessageEngine.h"
+#include "engine/rooms/RoomEngine.h"
+#include "engine/rooms/RoomPictureEngine.h"
+#include "engine/rooms/UserToRoomRelationEngine.h"
+#include "engine/users/UserEngine.h"
+#include "engine/users/UserPictureEngine.h"
+#include "server/sessions/UserSessionPool.h"
+
+using namespace client_server_protocol;
+
+namespace {
+
+// Clients are told "no picture" by an empty one.
+template<class Picture>
+Picture orEmptyPicture(const Picture& picture, qint64 ownerId)
+{
+    return picture.m_isNull ? Picture::of(ownerId, QByteArray(), picture.m_properties, 0, 0) : picture;
+}
+
+} // namespace
+
+EngineEventHandler::EngineEventHandler(const ServerDelays& delays, const Engine* engine,
+                                       const UserSessionPool* sessions, const ConnectionSelector* select,
+                                       QObject* parent)
+    : QObject(parent),
+      m_delays(delays),
+      m_engine(engine),
+      m_sessions(sessions),
+      m_select(select),
+      m_dataSync(delays, engine, select),
+      m_serverPropertyHandler(engine, sessions, select)
+{
+    connect(m_engine, &Engine::engineEvent, this, &EngineEventHandler::onEngineEvent);
+}
+
+void EngineEventHandler::onEngineEvent(const EngineEvent& event)
+{
+    // clang-format off
+    visit(event,
+        [this](const UserCreatedEngineEvent& e)               { handleCreatedUser(e.userId()); },
+        [this](const UserUpdatedEngineEvent& e)               { handleUpdatedUser(e); },
+        [this](const UserDeletedEngineEvent& e)               { m_dataSync.sendToUsers(e.usersToNotify()); },
+        [this](const UserPictureChangedEngineEvent& e)        { sendUserPictureChangedEvent(e.userId()); },
+        [this](const UserPictureDeletedEngineEvent& e)        { sendUserPictureChangedEvent(e.userId()); },
+
+        [this](const RoomCreatedEngineEvent& e)               { m_dataSync.sendToMembersOf({e.roomId()}); },
+        [this](const RoomUpdatedEngineEvent& e)               { m_dataSync.sendToMembersOf({e.roomId()}); },
+        [this](const RoomDeletedEngineEvent& e)               { m_dataSync.sendToUsers(e.usersToNotify()); },
+        [this](const ChatHistoryClearedEngineEvent& e)        { m_dataSync.sendToUsers(e.usersToNotify()); },
+        [this](const RoomPictureUpdatedEngineEvent& e)        { sendRoomPictureChangedEvent(e.roomId()); },
+        [this](const RoomPictureDeletedEngineEvent& e)        { sendRoomPictureChangedEvent(e.roomId()); },
+
+        [this](const UserToRoomRelationCreatedEngineEvent& e) { handleChangedMembership(e.userId()); },
+        [this](const UserToRoomRelationUpdatedEngineEvent& e) { handleChangedMembership(e.userId()); },
+        [this](const UserToRoomRelationDeletedEngineEvent& e) { m_dataSync.sendToUsers(e.usersToNotify()); },
+
+        [this](const TextMessagesCreatedEngineEvent& e) {
+            for (const TextMessage& message : e.textMessages())
+                sendToEveryConnectionIn(message.m_roomId, TextMessageCreatedEvent(message));
+        },
+        [this](const TextMessagesUpdatedEngineEvent& e) {
+            for (const TextMessage& message : e.textMessages())
+                sendToEveryConnectionIn(message.m_roomId, TextMessageChangedEvent(message));
+        },
+        [this](const TextMessageDeletedEngineEvent& e) {
+            const TextMessage& message = e.textMessage();
+            sendToRoom(message.m_roomId, TextMessageDeletedEvent(message.m_textMessageId));
+        },
+
+        [this](const AttachmentCreatedEngineEvent& e) {
+            sendToEveryConnectionIn(e.attachment().m_roomId, AttachmentCreatedEvent(e.attachment()));
+        },
+        [this](const AttachmentUpdatedEngineEvent& e)         { handleUpdatedAttachment(e.attachment()); },
+        [this](const AttachmentDeletedEngineEvent& e)         { handleDeletedAttachment(e); },
+
+        [this](const ServerPropertyChangedEngineEvent& e)     { m_serverPropertyHandler.handle(e); });
+    // clang-format on
+}
+
+void EngineEventHandler::handleCreatedUser(qint64 userId)
+{
+    m_dataSync.sendToUsers(m_engine->userEngine()->usersToNotifyAboutUserEvent(userId));
+
+    for (const Room& room : m_engine->roomEngine()->allRooms()) {
+        if (room.m_properties.m_autoAddNewUsersToThisRoom) {
+            // Refused only if he is a member already.
+            std::ignore = m_engine->userToRoomRelationEngine()->createUserToRoomRelation(
+                UserToRoomRelation::of(userId, room.m_roomId, UserToRoomRelationProperties()));
+        }
+    }
+}
+
+void EngineEventHandler::handleUpdatedUser(const UserUpdatedEngineEvent& event)
+{
+    const User& user = event.user();
+    const User& oldUser = event.oldUser();
+    const bool mustLogInAgain = user.m_userName != oldUser.m_userName
+                                || user.m_passwordHash != oldUser.m_passwordHash
+                                || user.m_status != UserStatus::Active;
+    if (mustLogInAgain) {
+        for (UserSession* session : m_sessions->userSessionsByUserId(user.m_userId))
+            session->endAfter(m_delays.endOfSessionsMs);
+    }
+    m_dataSync.sendToUsers(m_engine->userEngine()->usersToNotifyAboutUserEvent(user.m_userId));
+}
+
+void EngineEventHandler::handleChangedMembership(qint64 userId)
+{
+    m_dataSync.sendToMembersOf(m_engine->userToRoomRelationEngine()->roomIdsByUserId(userId));
+}
+
+void EngineEventHandler::handleUpdatedAttachment(const Attachment& attachment)
+{
+    if (!findTextMessageOrComplain(attachment.m_textMessageId).m_isNull)
+        sendToEveryConnectionIn(attachment.m_roomId, AttachmentChangedEvent(attachment));
+}
+
+void EngineEventHandler::handleDeletedAttachment(const AttachmentDeletedEngineEvent& event)
+{
+    const TextMessage textMessage = findTextMessageOrComplain(event.textMessageId());
+    if (!textMessage.m_isNull)
+        sendToRoom(textMessage.m_roomId, AttachmentDeletedEvent(event.attachmentId()));
+}
+
+void EngineEventHandler::sendUserPictureChangedEvent(qint64 userId)
+{
+    const UserPicture picture = m_engine->userPictureEngine()->findUserPictureByUserId(userId);
+    m_select->connectionsOfObservingUsers(userId).sendToAll(
+        UserPictureChangedEvent(orEmptyPicture(picture, userId)), IfWritesLost::Drop);
+}
+
+void EngineEventHandler::sendRoomPictureChangedEvent(qint64 roomId)
+{
+    const RoomPicture picture = m_engine->roomPictureEngine()->findRoomPictureByRoomId(roomId);
+    sendToRoom(roomId, RoomPictureChangedEvent(orEmptyPicture(picture, roomId)));
+}
+
+void EngineEventHandler::sendToRoom(qint64 roomId, const OutgoingMessage& message)
+{
+    m_select->connectionsByRoomId(roomId).sendToAll(message, IfWritesLost::Drop);
+}
+
+void EngineEventHandler::sendToEveryConnectionIn(qint64 roomId, const OutgoingMessage& message)
+{
+    m_select->connectionsByRoomId(roomId).sendToEach(message, IfWritesLost::Drop);
+}
+
+TextMessage EngineEventHandler::findTextMessageOrComplain(qint64 textMessageId) const
+{
+    const TextMessage textMessage =
+        m_engine->textMessageEngine()->findTextMessageByTextMessageId(textMessageId);
+    if (textMessage.m_isNull)
+        qCritical() << EngineError::msgTextMessageNotFoundByTextMessageId(textMessageId);
+    return textMessage;
+}

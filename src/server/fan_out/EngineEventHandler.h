@@ -1,0 +1,48 @@
+// Carries every stored change to the clients that may see it. Messages, attachments and pictures go out as
+// they are, inside the engine's operation and so before the answer to the request that caused it, but
+// never before its commit. For users,
+// rooms and memberships there is only the order to synchronise.
+#pragma once
+
+#include "server/fan_out/DataSyncRequiredEventSender.h"
+#include "server/fan_out/ServerPropertyChangedEngineEventHandler.h"
+#include "server/sessions/ConnectionSelector.h"
+
+class AttachmentDeletedEngineEvent;
+class Engine;
+class EngineEvent;
+class UserUpdatedEngineEvent;
+struct Attachment;
+struct TextMessage;
+
+class EngineEventHandler : public QObject
+{
+public:
+    EngineEventHandler(const ServerDelays& delays, const Engine* engine, const UserSessionPool* sessions,
+                       const ConnectionSelector* select, QObject* parent);
+
+private:
+    void onEngineEvent(const EngineEvent& event);
+
+    void handleCreatedUser(qint64 userId);
+    void handleUpdatedUser(const UserUpdatedEngineEvent& event);
+    void handleChangedMembership(qint64 userId);
+    void handleUpdatedAttachment(const Attachment& attachment);
+    void handleDeletedAttachment(const AttachmentDeletedEngineEvent& event);
+    void sendUserPictureChangedEvent(qint64 userId);
+    void sendRoomPictureChangedEvent(qint64 roomId);
+
+    void sendToRoom(qint64 roomId, const client_server_protocol::OutgoingMessage& message);
+
+    // Also to connections that have made no handshake, which sendToAll leaves out.
+    void sendToEveryConnectionIn(qint64 roomId, const client_server_protocol::OutgoingMessage& message);
+
+    TextMessage findTextMessageOrComplain(qint64 textMessageId) const;
+
+    const ServerDelays m_delays;
+    const Engine* const m_engine;
+    const UserSessionPool* const m_sessions;
+    const ConnectionSelector* const m_select;
+    DataSyncRequiredEventSender m_dataSync;
+    const ServerPropertyChangedEngineEventHandler m_serverPropertyHandler;
+};

@@ -1,0 +1,88 @@
+#include "server/fan_out/ServerPropertyChangedEngineEventHandler.h"
+
+#include "client_server_protocol/messages/Permissions.h"
+#include "client_server_protocol/messages/PushNotifications.h"
+#include "client_server_protocol/messages/ServerOptions.h"
+#include "engine/Engine.h"
+#include "engine/EngineEvents.h"
+#include "engine/settings/ServerPropertyEngine.h"
+#include "server/sessions/UserSessionPool.h"
+
+using namespace client_server_protocol;
+
+namespace {
+
+DirectoryServerOptions withoutPassword(DirectoryServerOptions options)
+{
+    options.m_adminPassword.clear();
+    return options;
+}
+
+ServerPushNotificationOptions withoutPrivateKey(ServerPushNotificationOptions options)
+{
+    ServerPushNotificationOptions::setPrivateKeyInCustomPushOptionsForAndroid(QString(), &options);
+    return options;
+}
+
+} // namespace
+
+void ServerPropertyChangedEngineEventHandler::handle(const ServerPropertyChangedEngineEvent& event) const
+{
+    const ServerPropertyEngine* current = m_engine->serverPropertyEngine();
+    const ServerProperty& property = event.serverProperty();
+    switch (property.m_type.value()) {
+    case ServerPropertyType::BasicGlobalPermissions:
+        return sendToAllUsers(BasicGlobalPermissionsChangedEvent(current->basicGlobalPermissions()));
+    case ServerPropertyType::BasicPublicRoomPermissions:
+        return sendToAllUsers(BasicPublicRoomPermissionsChangedEvent(current->basicPublicRoomPermissions()));
+    case ServerPropertyType::BasicPrivateRoomPermissions:
+        return sendToAllUsers(
+            BasicPrivateRoomPermissionsChangedEvent(current->basicPrivateRoomPermissions()));
+    case ServerPropertyType::ServerPushNotificationOptions:
+        return handlePushOptions(event.oldServerProperty().toServerPushNotificationOptions());
+    case ServerPropertyType::DirectoryServerOptions:
+        return sendToAdminsOnly(
+            DirectoryServerOptionsChangedEvent(withoutPassword(current->directoryServerOptions())));
+    case ServerPropertyType::SmtpServerOptions:
+        return sendToAdminsOnly(SmtpServerOptionsChangedEvent(property.toSmtpServerOptions()));
+    case ServerPropertyType::WebClientOptions:
+        return sendToAdminsOnly(WebClientOptionsChangedEvent(property.toWebClientOptions()));
+    default:
+        return;
+    }
+}
+
+void ServerPropertyChangedEngineEventHandler::handlePushOptions(
+    const ServerPushNotificationOptions& oldOptions) const
+{
+    const ServerPushNotificationOptions options =
+        m_engine->serverPropertyEngine()->serverPushNotificationOptions();
+    if (options != oldOptions)
+        sendToAdminsOnly(ServerPushNotificationOptionsChangedEvent(withoutPrivateKey(options)));
+
+    const FirebaseOptions firebaseOptions = options.toFirebaseOptions();
+    if (firebaseOptions != oldOptions.toFirebaseOptions()) {
+        m_select->connectionsByClientType(ClientType::Android)
+            .sendToAll(FirebaseOptionsChangedEvent(firebaseOptions), IfWritesLost::Drop);
+        deleteInactiveAndroidSessions();
+    }
+}
+
+void ServerPropertyChangedEngineEventHandler::sendToAllUsers(const NetworkMessage& message) const
+{
+    m_select->connectionForEveryUserSession().sendToAll(message, IfWritesLost::Drop);
+}
+
+void ServerPropertyChangedEngineEventHandler::sendToAdminsOnly(const NetworkMessage& message) const
+{
+    m_select->connectionsOfAdmins().sendToAll(message, IfWritesLost::Drop);
+}
+
+// Their device tokens are those of the former project, and they cannot be told to get new ones.
+void ServerPropertyChangedEngineEventHandler::deleteInactiveAndroidSessions() const
+{
+    for (UserSession* session : m_sessions->userSessionsByClientType(ClientType::Android)) {
+        if (!session->connection())
+            session->end();
+    }
+}

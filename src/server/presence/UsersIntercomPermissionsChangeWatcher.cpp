@@ -1,0 +1,57 @@
+#include "server/presence/UsersIntercomPermissionsChangeWatcher.h"
+
+#include "engine/Engine.h"
+#include "engine/EngineEvents.h"
+#include "engine/permissions/IntercomPermissionUtil.h"
+#include "server/sessions/UserSessionPool.h"
+
+namespace {
+
+auto intercomStates(const RoomPermissions& permissions)
+{
+    return std::tuple(permissions.m_canUseIntercom, permissions.m_canIntercomListen,
+                      permissions.m_canIntercomTalk, permissions.m_canIntercomWatchVideo,
+                      permissions.m_canIntercomStreamVideo);
+}
+
+auto basicIntercomStates(const ServerProperty& property)
+{
+    return std::pair(intercomStates(property.toBasicPublicRoomPermissions()),
+                     intercomStates(property.toBasicPrivateRoomPermissions()));
+}
+
+} // namespace
+
+UsersIntercomPermissionsChangeWatcher::UsersIntercomPermissionsChangeWatcher(const Engine* engine,
+                                                                             const UserSessionPool* sessions,
+                                                                             QObject* parent)
+    : QObject(parent),
+      m_engine(engine),
+      m_sessions(sessions)
+{
+    connect(engine, &Engine::engineEvent, this, &UsersIntercomPermissionsChangeWatcher::onEngineEvent);
+}
+
+void UsersIntercomPermissionsChangeWatcher::onEngineEvent(const EngineEvent& event)
+{
+    const auto checkUser = [&](qint64 userId) {
+        removeNonGrantedIntercomSummaries(m_sessions->userSessionsByUserId(userId));
+    };
+    visit(
+        event, [&](const UserToRoomRelationCreatedEngineEvent& e) { checkUser(e.userId()); },
+        [&](const UserToRoomRelationUpdatedEngineEvent& e) { checkUser(e.userId()); },
+        [&](const UserToRoomRelationDeletedEngineEvent& e) { checkUser(e.userId()); },
+        [&](const ServerPropertyChangedEngineEvent& e) {
+            if (basicIntercomStates(e.serverProperty()) != basicIntercomStates(e.oldServerProperty()))
+                removeNonGrantedIntercomSummaries(m_sessions->allUserSessions());
+        });
+}
+
+void UsersIntercomPermissionsChangeWatcher::removeNonGrantedIntercomSummaries(
+    const QList<UserSession*>& sessions)
+{
+    for (UserSession* session : sessions) {
+        session->setUserIntercomSummary(IntercomPermissionUtil::removeNonGrantedIntercomSummary(
+            m_engine, session->userIntercomSummary()));
+    }
+}

@@ -1,0 +1,115 @@
+#include "server/sessions/UserSessionPool.h"
+
+#include "engine/Engine.h"
+#include "engine/users/UserEngine.h"
+#include "network/TcpConnectionPool.h"
+
+#include <QScopeGuard>
+#include <QSet>
+
+UserSessionPool::UserSessionPool(const TarnelServerConfig* config, const Engine* engine,
+                                 const TcpConnectionPool* connections)
+    : m_needs{config, engine, connections, this}
+{
+    connect(connections, &TcpConnectionPool::connectionIsAboutToBeDestroyed, this,
+            &UserSessionPool::onConnectionIsAboutToBeDestroyed);
+}
+
+UserSessionPool::~UserSessionPool()
+{
+    blockSignals(true);
+    qDeleteAll(allUserSessions());
+}
+
+UserSession* UserSessionPool::createUserSession(qint64 userId, const QByteArray& userSessionId,
+                                                const UserSessionSnapshotProperties& properties)
+{
+    Q_ASSERT(!userSessionId.isEmpty() && !findUserSessionByUserSessionId(userSessionId));
+    makeRoomForSessionOf(userId);
+    auto* session = new UserSession(userId, userSessionId, properties, m_needs);
+    m_sessionByUserSessionId.insert(userSessionId, session);
+    m_sessionByUserSessionIdHash.insert(session->userSessionIdHash(), session);
+    m_sessionsByUserId[userId].prepend(session);
+
+    auto unlessSaved = qScopeGuard([session] { delete session; });
+    emit userSessionCreated(session);
+    unlessSaved.dismiss();
+    return session;
+}
+
+void UserSessionPool::makeRoomForSessionOf(qint64 userId)
+{
+    QList<UserSession*> sessions = userSessionsByUserId(userId);
+    if (sessions.size() < MaxSessionsOfUser)
+        return;
+    sessions.removeIf(std::mem_fn(&UserSession::isEnding));
+    if (sessions.size() < MaxSessionsOfUser)
+        return;
+    const auto lastUse = [](UserSession* session) {
+        return session->expirer()->lastAccessedByClientUtcMillis();
+    };
+    std::ranges::reverse(sessions); // of equals, the oldest
+    std::ranges::min(sessions, {}, lastUse)->end();
+}
+
+void UserSessionPool::removeUserSession(UserSession* session)
+{
+    emit userSessionIsAboutToBeDestroyed(session);
+
+    m_sessionByUserSessionId.remove(session->userSessionId());
+    m_sessionByUserSessionIdHash.remove(session->userSessionIdHash());
+    const auto ofUser = m_sessionsByUserId.find(session->userId());
+    ofUser->removeOne(session);
+    if (ofUser->isEmpty())
+        m_sessionsByUserId.erase(ofUser);
+}
+
+UserSession* UserSessionPool::findUserSessionByUserSessionId(const QByteArray& userSessionId) const
+{
+    return m_sessionByUserSessionId.value(userSessionId);
+}
+
+UserSession* UserSessionPool::findUserSessionByUserSessionIdHash(const QByteArray& userSessionIdHash) const
+{
+    return m_sessionByUserSessionIdHash.value(userSessionIdHash);
+}
+
+QList<UserSession*> UserSessionPool::userSessionsByClientType(ClientType clientType) const
+{
+    QList<UserSession*> sessions = allUserSessions();
+    sessions.removeIf([&](const UserSession* session) { return session->clientType() != clientType; });
+    return sessions;
+}
+
+QList<UserSession*> UserSessionPool::userSessionsByUserIds(const FlatSet<qint64>& userIds) const
+{
+    QList<UserSession*> sessions;
+    for (const qint64 userId : userIds)
+        sessions += userSessionsByUserId(userId);
+    return sessions;
+}
+
+QList<UserSession*> UserSessionPool::userSessionsByRoomIds(const FlatSet<qint64>& roomIds) const
+{
+    QList<UserSession*> sessions;
+    QSet<qint64> listedUserIds;
+    for (const qint64 roomId : roomIds) {
+        for (const qint64 userId : m_needs.m_engine->userEngine()->userIdsByRoomId(roomId)) {
+            if (!m_sessionsByUserId.contains(userId) || listedUserIds.contains(userId))
+                continue;
+            listedUserIds.insert(userId);
+            sessions += userSessionsByUserId(userId);
+        }
+    }
+    return sessions;
+}
+
+void UserSessionPool::onConnectionIsAboutToBeDestroyed(TcpConnection* connection)
+{
+    const QByteArray& userSessionId = connection->userSessionId();
+    UserSession* session = findUserSessionByUserSessionId(userSessionId);
+    if (!session || m_needs.m_connections->connectionsByUserSessionId(userSessionId).size() != 1)
+        return;
+    emit lastConnectionForUserSessionIsAboutToBeDestroyed(session);
+    session->onLastTcpConnectionForThisSessionIsAboutToBeDestroyed();
+}

@@ -1,0 +1,72 @@
+// Owns all sessions, finds them, and announces what happens to any of them.
+//
+//     UserSessionSnapshotProperties properties;
+//     properties.m_clientType = ClientType::Android;
+//     UserSession* session = pool->createUserSession(userId, generateUserSessionId(), properties);
+//     connection->setUserSessionId(session->userSessionId());
+#pragma once
+
+#include "server/sessions/UserSession.h"
+
+#include <QHash>
+
+class UserSessionPool : public QObject
+{
+    Q_OBJECT
+
+public:
+    // A user's next session ends the one of his that has been unused for the longest time.
+    static constexpr int MaxSessionsOfUser = 1000;
+
+    UserSessionPool(const TarnelServerConfig* config, const Engine* engine,
+                    const TcpConnectionPool* connections);
+
+    // The sessions that are left go without a signal.
+    ~UserSessionPool() override;
+
+    // The id must be neither empty nor in use. If the session cannot be saved this throws, and there is none.
+    UserSession* createUserSession(qint64 userId, const QByteArray& userSessionId,
+                                   const UserSessionSnapshotProperties& properties);
+
+    // Nullptr if there is none, as for the empty id of a connection that has not logged in.
+    UserSession* findUserSessionByUserSessionId(const QByteArray& userSessionId) const;
+    UserSession* findUserSessionByUserSessionIdHash(const QByteArray& userSessionIdHash) const;
+
+    int userSessionCount() const { return int(m_sessionByUserSessionId.size()); }
+    QList<UserSession*> allUserSessions() const { return m_sessionByUserSessionId.values(); }
+    QList<UserSession*> userSessionsByClientType(ClientType clientType) const;
+
+    // Room by room and user by user; of one user the newest first. None is listed twice.
+    QList<UserSession*> userSessionsByUserId(qint64 userId) const { return m_sessionsByUserId.value(userId); }
+    QList<UserSession*> userSessionsByUserIds(const FlatSet<qint64>& userIds) const;
+    QList<UserSession*> userSessionsByRoomIds(const FlatSet<qint64>& roomIds) const;
+
+signals:
+    void userSessionCreated(UserSession* session);
+
+    // By end or endAfter.
+    void userSessionEndScheduled(UserSession* session);
+
+    // What is about to go can still be found. Both come from a destructor: a receiver must not throw.
+    void userSessionIsAboutToBeDestroyed(UserSession* session);
+    void lastConnectionForUserSessionIsAboutToBeDestroyed(UserSession* session);
+
+    void userSessionIdleStateChanged(UserSession* session);
+    void userSessionUserIntercomSummaryChanged(UserSession* session);
+    void userSessionDiagnosticSettingsChanged(UserSession* session);
+    void userSessionUdpCryptKeyChanged(UserSession* session);
+
+    // A device token, the push key or the push options.
+    void userSessionPropertiesChanged(UserSession* session);
+
+private:
+    friend class UserSession;
+    void makeRoomForSessionOf(qint64 userId);
+    void removeUserSession(UserSession* session);
+    void onConnectionIsAboutToBeDestroyed(TcpConnection* connection);
+
+    const UserSession::Needs m_needs;
+    QHash<QByteArray, UserSession*> m_sessionByUserSessionId;
+    QHash<QByteArray, UserSession*> m_sessionByUserSessionIdHash;
+    QHash<qint64, QList<UserSession*>> m_sessionsByUserId;
+};

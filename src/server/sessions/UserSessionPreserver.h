@@ -1,0 +1,32 @@
+// Lets browsers and phones stay logged in over a restart. Their sessions are saved when they begin or change,
+// and once a minute for the time of the last access; those that have not expired come back at the start, each
+// with its full timeout.
+#pragma once
+
+#include "common/GreenTimer.h"
+
+class Engine;
+class UserSessionPool;
+class UserSession;
+class UserSessionSnapshotEngine;
+struct TarnelServerConfig;
+struct UserSessionSnapshot;
+
+class UserSessionPreserver : public QObject
+{
+public:
+    UserSessionPreserver(const TarnelServerConfig* config, const Engine* engine, UserSessionPool* sessions,
+                         QObject* parent);
+
+private:
+    void preserveUserSessionIfPreservable(UserSession* session);
+    void forgetUserSession(const UserSession* session);
+    void preserveAllPreservableSessions();
+    void restoreUserSessionsFromSnapshots();
+    bool isUserSessionSnapshotExpired(const UserSessionSnapshot& snapshot) const;
+
+    const TarnelServerConfig* const m_config;
+    UserSessionPool* const m_sessions;
+    UserSessionSnapshotEngine* const m_snapshots;
+    GreenTimer m_saveTimer;
+};
