@@ -65,6 +65,9 @@ public:
     QByteArray toByteArray(Compression compression) const;
     QString toString() const;
 
+    // The order of magnitude of the plain byte form, for a small part of what making it would cost.
+    qsizetype roughSize() const;
+
 protected:
     NetworkMessage(NetworkMessageType type, bool isNull) : m_type(type), m_isNull(isNull) {}
     NetworkMessage(const NetworkMessage&) = default;

@@ -10,14 +10,18 @@ namespace client_server_protocol {
 
 namespace {
 
+constexpr qsizetype MaxQuickSize = 32 * 1024;
+
 // Made by the first thread that asks. For all others it is one load, where std::call_once is a library call.
 class LazyFrame
 {
 public:
+    bool isMade() const { return m_isMade.load(std::memory_order_acquire); }
+
     template<class Make>
     const QByteArray& get(const Make& make)
     {
-        if (!m_isMade.load(std::memory_order_acquire)) {
+        if (!isMade()) {
             const std::lock_guard lock(m_mutex);
             if (!m_isMade.load(std::memory_order_relaxed)) {
                 m_bytes = make();
@@ -77,6 +81,13 @@ const NetworkMessage& OutgoingMessage::message() const
 const QByteArray& OutgoingMessage::frame(Compression compression) const
 {
     return compression == Compression::Allowed ? m_shared->compressedFrame() : m_shared->plainFrame();
+}
+
+// What is never compressed is a block of bytes, such as a video frame, and only copied.
+bool OutgoingMessage::isSlowToEncode(Compression compression) const
+{
+    const LazyFrame& frame = compression == Compression::Allowed ? m_shared->compressed : m_shared->plain;
+    return !frame.isMade() && message().type().isCompressionWorthIt() && message().roughSize() > MaxQuickSize;
 }
 
 } // namespace client_server_protocol

@@ -20,6 +20,9 @@ public:
     // The bytes of the finished DataFrame. They live as long as any copy of this object.
     const QByteArray& frame(Compression compression) const;
 
+    // Whether that frame is still to be made, and would take about a millisecond or more.
+    bool isSlowToEncode(Compression compression) const;
+
 private:
     struct Shared;
 

@@ -1,5 +1,6 @@
 #include "client_server_protocol/OutgoingMessage.h"
 #include "client_server_protocol/messages/Connection.h"
+#include "client_server_protocol/messages/Memberships.h"
 #include "serialization/DataFrame.h"
 #include "support/Test.h"
 
@@ -37,4 +38,22 @@ TEST(OutgoingMessage, givesAllThreadsTheSameTwoFrames)
 
     for (int i = 0; i < ThreadCount; ++i)
         EXPECT_TRUE(frames[i].get().isSharedWith(outgoing.frame(compressionOf(i)))) << i;
+}
+
+TEST(OutgoingMessage, isSlowToEncodeWhileALargeFrameIsStillToBeMade)
+{
+    const auto chartOf = [](qint64 memberCount) {
+        UserToRoomRelationSet members;
+        for (qint64 userId = 1; userId <= memberCount; ++userId)
+            members.insert(UserToRoomRelation::of(userId, 1, UserToRoomRelationProperties()));
+        const EntityIdToLastModifiedMap none;
+        return OutgoingMessage(UsersToRoomsChartResponse(1, UsersToRoomsChart::of(1, none, none, members)));
+    };
+    EXPECT_FALSE(chartOf(50).isSlowToEncode(Compression::Allowed));
+
+    const OutgoingMessage large = chartOf(5'000);
+    EXPECT_TRUE(large.isSlowToEncode(Compression::Forbidden));
+    large.frame(Compression::Forbidden);
+    EXPECT_FALSE(large.isSlowToEncode(Compression::Forbidden));
+    EXPECT_TRUE(large.isSlowToEncode(Compression::Allowed));
 }
