@@ -12,6 +12,7 @@
 #include "model/messages/UnreadTextMessagesSummary.h"
 #include "model/sync/EntityIdRange.h"
 #include "model/sync/EntityIdToLastModifiedMap.h"
+#include "storage/TextMessageHead.h"
 
 class TextMessageDao
 {
@@ -67,6 +68,15 @@ public:
     virtual EntityIdToLastModifiedMap textMessageIdToLastModifiedMap(qint64 roomId,
                                                                      const EntityIdRange& range) = 0;
     virtual QByteArray textMessageSummaryChecksum(qint64 roomId, int pageSize) = 0;
+
+    // The messages of all rooms in the order of their ids, from the given one on, as long as the function
+    // gives true. It must not use the storage.
+    virtual void walkTextMessages(qint64 firstId,
+                                  const std::function<bool(const TextMessageHead&)>& take) = 0;
+
+    // For a cache: does a few milliseconds of loading, and says whether it can now give the times and the
+    // authors of any room at once. It answers without this too, but may take seconds for many rooms.
+    virtual bool preloadRooms() { return true; }
 
     // These two leave the last-modified times alone. The second gives the ids that it has marked.
     virtual void setTextMessageReadTimestampsByTextMessageIds(const FlatSet<qint64>& textMessageIds,

@@ -63,6 +63,10 @@ public:
                                               int limit) const;
     TextMessageSet nextTextMessagesInRoom(qint64 roomId, qint64 parentId, qint64 boundaryId, int limit) const;
 
+    // Does a few milliseconds of loading. Until it gives true, a question about the times or the authors of
+    // many rooms may take seconds.
+    bool preloadRooms() const;
+
     // These are shared with the cache: while one is held, a write to the room has to copy it.
     EntityIdToLastModifiedMap textMessageIdToLastModifiedMap(qint64 roomId) const;
     DiscussionChart discussionChartByRoomId(qint64 roomId) const;

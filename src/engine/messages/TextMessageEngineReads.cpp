@@ -75,6 +75,11 @@ TextMessageSet TextMessageEngine::nextTextMessagesInRoom(qint64 roomId, qint64 p
     return m_storage->textMessageDao()->selectNextTextMessagesInRoom(roomId, parentId, boundaryId, limit);
 }
 
+bool TextMessageEngine::preloadRooms() const
+{
+    return m_storage->textMessageDao()->preloadRooms();
+}
+
 EntityIdToLastModifiedMap TextMessageEngine::textMessageIdToLastModifiedMap(qint64 roomId) const
 {
     return m_storage->textMessageDao()->textMessageIdToLastModifiedMap(roomId);

@@ -114,10 +114,10 @@ bool RoomEngine::clearChatHistory(qint64 roomId, const TimeRange& span)
     const FlatSet<qint64> attachmentIds = attachmentIdsOf(textMessageIds);
     writeAllOrNothing([&] {
         m_engine->attachmentEngine()->deleteTransferTasksByAttachmentIds(attachmentIds);
-        for (const qint64 textMessageId : textMessageIds) {
-            m_storage->attachmentDao()->deleteAttachmentsByTextMessageId(textMessageId);
+        for (const qint64 attachmentId : attachmentIds)
+            m_storage->attachmentDao()->deleteAttachmentByAttachmentId(attachmentId);
+        for (const qint64 textMessageId : textMessageIds)
             m_storage->textMessageDao()->deleteTextMessageByTextMessageId(textMessageId);
-        }
     });
     m_changes->roomChanged(roomId);
 
@@ -197,8 +197,7 @@ QList<qint64> RoomEngine::textMessageIdsToClear(qint64 roomId, const TimeRange& 
             continue;
         // A chart may count as top-level whatever a reply has named as its parent: a message of another room,
         // for one, which the moderator of this room has no right to delete.
-        const TextMessage message = messages->findTextMessageByTextMessageId(id);
-        if (message.isNull() || message.isComment() || message.m_roomId != roomId)
+        if (!chart.m_textMessageIdToCreatedUtcMillisMap.contains(id))
             continue;
         ids.append(chart.childrenTextMessageIds(id).toList());
         ids.append(id);

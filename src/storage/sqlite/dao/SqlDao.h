@@ -71,10 +71,9 @@ protected:
         return rows;
     }
 
-    DaoImplNeeds* m_needs;
-
-private:
     SQLiteStatementWrapper open(Query sql) const;
+
+    DaoImplNeeds* m_needs;
 };
 
 } // namespace storage_impl

@@ -184,6 +184,16 @@ public:
         return SummaryChecksum(pageSize).calculate(textMessageIdToLastModifiedMap(roomId));
     }
 
+    void walkTextMessages(qint64 firstId, const std::function<bool(const TextMessageHead&)>& take) override
+    {
+        SQLiteStatementWrapper row =
+            open("SELECT TEXT_MESSAGE_ID, USER_ID, ROOM_ID, LAST_MODIFIED_UTC_MILLIS FROM TEXT_MESSAGE "
+                 "WHERE TEXT_MESSAGE_ID >= ? ORDER BY TEXT_MESSAGE_ID");
+        row.bind(firstId);
+        while (row.nextRow() && take({row.nextInt64(), row.nextInt64(), row.nextInt64(), row.nextInt64()})) {
+        }
+    }
+
     void setTextMessageReadTimestampsByTextMessageIds(const FlatSet<qint64>& textMessageIds, qint64 userId,
                                                       qint64 readUtcMillis) override
     {

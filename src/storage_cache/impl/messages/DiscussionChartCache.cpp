@@ -1,6 +1,7 @@
 #include "storage_cache/impl/messages/DiscussionChartCache.h"
 
 #include "storage_cache/impl/StorageCacheUtil.h"
+#include "storage_cache/impl/shared/RemoveAll.h"
 
 namespace storage_cache_impl {
 
@@ -41,14 +42,25 @@ void DiscussionChartCache::onUpdated(const TextMessage& message, const TextMessa
     if (TextMessage::isEqualByDatabaseKeysAndParent(message, old)
         && message.m_createdUtcMillis == old.m_createdUtcMillis)
         return;
-    onDeleted(old);
+    if (DiscussionChart* chart = peek(old.m_roomId))
+        chart->onTextMessageDeleted_usedByDiscussionChartCacheOnly(old);
     onInserted(message);
 }
 
-void DiscussionChartCache::onDeleted(const TextMessage& message)
+void DiscussionChartCache::onDeleted(qint64 roomId, const FlatSet<qint64>& textMessageIds,
+                                     const QHash<qint64, QList<qint64>>& commentIdsByParentId)
 {
-    if (DiscussionChart* chart = peek(message.m_roomId))
-        chart->onTextMessageDeleted_usedByDiscussionChartCacheOnly(message);
+    DiscussionChart* chart = peek(roomId);
+    if (!chart)
+        return;
+    removeAll(&chart->m_topLevelTextMessageIds, textMessageIds);
+    removeAll(&chart->m_textMessageIdToCreatedUtcMillisMap, textMessageIds);
+    for (const auto& [parentId, commentIds] : commentIdsByParentId.asKeyValueRange()) {
+        FlatSet<qint64>& siblings = chart->m_topLevelToChildrenMap[parentId];
+        removeAll(&siblings, commentIds);
+        if (siblings.isEmpty())
+            chart->m_topLevelToChildrenMap.remove(parentId);
+    }
 }
 
 // The largest first, as far as they fit: they take longest to derive again.

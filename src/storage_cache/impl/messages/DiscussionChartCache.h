@@ -17,7 +17,8 @@ public:
 
     void onInserted(const TextMessage& message);
     void onUpdated(const TextMessage& message, const TextMessage& old);
-    void onDeleted(const TextMessage& message);
+    void onDeleted(qint64 roomId, const FlatSet<qint64>& textMessageIds,
+                   const QHash<qint64, QList<qint64>>& commentIdsByParentId);
 
     QByteArray toByteArray() const;
 

@@ -19,13 +19,11 @@ TextMessageCache::TextMessageCache(TextMessageDao* dao, UserDao* users, RoomDao*
                                    UserToRoomRelationDao* memberships)
     : m_dao(dao),
       m_hash(dao),
-      m_unread(dao, users, memberships),
-      m_lastModified(rooms, [dao](qint64 roomId) { return dao->textMessageIdToLastModifiedMap(roomId); }),
-      m_checksums(rooms, &m_lastModified),
+      m_lists(dao, users, rooms, memberships),
       m_authors(dao, rooms),
-      m_discussions(dao, rooms),
       m_negativeParents(dao, rooms),
-      m_issues(dao, rooms)
+      m_issues(dao, rooms),
+      m_preloader(dao, &m_lists, &m_authors)
 {
 }
 
@@ -86,15 +84,13 @@ void TextMessageCache::deleteTextMessagesByUserId(qint64 userId)
 
 void TextMessageCache::deleteTextMessagesByRoomId(qint64 roomId)
 {
-    forgetMessages(m_lastModified.get(roomId).entityIds());
+    forgetMessages(m_lists.lastModified().get(roomId).entityIds());
     m_dao->deleteTextMessagesByRoomId(roomId);
-    m_unread.onRoomEmptied(roomId);
-    m_lastModified.forgetRoom(roomId);
-    m_checksums.forgetRoom(roomId);
+    m_lists.onRoomEmptied(roomId);
     m_authors.forgetRoom(roomId);
-    m_discussions.forgetRoom(roomId);
     m_negativeParents.forgetRoom(roomId);
     m_issues.clear();
+    m_preloader.leaveOut(roomId);
 }
 
 void TextMessageCache::deleteTextMessagesByRoomIdAndTextMessageIdRange(qint64 roomId,
@@ -109,7 +105,7 @@ void TextMessageCache::setTextMessageReadTimestampsByTextMessageIds(const FlatSe
 {
     m_dao->setTextMessageReadTimestampsByTextMessageIds(textMessageIds, userId, readUtcMillis);
     forgetMessages(textMessageIds);
-    m_unread.removeAllTextMessageIds(userId, textMessageIds);
+    m_lists.unread().removeAllTextMessageIds(userId, textMessageIds);
 }
 
 FlatSet<qint64> TextMessageCache::setReadTimestampsForUnreadTextMessagesInRoom(qint64 roomId, qint64 userId,
@@ -118,7 +114,7 @@ FlatSet<qint64> TextMessageCache::setReadTimestampsForUnreadTextMessagesInRoom(q
     const FlatSet<qint64> markedIds =
         m_dao->setReadTimestampsForUnreadTextMessagesInRoom(roomId, userId, readUtcMillis);
     forgetMessages(markedIds);
-    m_unread.removeTextMessageIdsByUserIdAndRoomId(userId, roomId);
+    m_lists.unread().removeTextMessageIdsByUserIdAndRoomId(userId, roomId);
     return markedIds;
 }
 
@@ -148,7 +144,7 @@ TextMessageSet TextMessageCache::selectNextTextMessagesInRoom(qint64 roomId, qin
 EntityIdRange TextMessageCache::topLevelTextMessageIdRangeByRoomIdAndCreatedTimeRange(qint64 roomId,
                                                                                       const TimeRange& span)
 {
-    const DiscussionChart& chart = m_discussions.get(roomId);
+    const DiscussionChart& chart = m_lists.discussions().get(roomId);
     const IdToTimeMap& created = chart.m_textMessageIdToCreatedUtcMillisMap;
 
     // To the chart a negative parent id is no parent either. Here only 0 counts.
@@ -172,32 +168,33 @@ void TextMessageCache::clear()
     forEachCache([](auto& cache) { cache.clear(); });
 }
 
-QByteArray TextMessageCache::toByteArray() const
+QByteArray TextMessageCache::toByteArray()
 {
     ArgList args;
-    args.appendByteArray(m_unread.toByteArray());
-    args.appendByteArray(m_discussions.toByteArray());
-    args.appendByteArray(m_checksums.toByteArray());
+    args.appendByteArray(m_lists.unread().toByteArray());
+    args.appendByteArray(m_lists.discussions().toByteArray());
+    args.appendByteArray(m_lists.checksums().toByteArray());
     return args.data();
 }
 
 bool TextMessageCache::fromByteArray(QByteArrayView bytes)
 {
     ArgReader reader(bytes);
-    return m_unread.fromByteArray(reader.nextByteArrayView())
-           && m_discussions.fromByteArray(reader.nextByteArrayView())
-           && m_checksums.fromByteArray(reader.nextByteArrayView()) && StorageCacheUtil::hasSucceeded(reader);
+    return m_lists.unread().fromByteArray(reader.nextByteArrayView())
+           && m_lists.discussions().fromByteArray(reader.nextByteArrayView())
+           && m_lists.checksums().fromByteArray(reader.nextByteArrayView())
+           && StorageCacheUtil::hasSucceeded(reader);
 }
 
-QString TextMessageCache::toString() const
+QString TextMessageCache::toString()
 {
     return ToStringHelper("TextMessageCache")
         .append("m_textMessageHash.size()", m_hash.size())
-        .append("m_textMessageIdToLastModifiedCache.size()", m_lastModified.size())
-        .append("m_unreadTextMessagesSummaryCache.size()", m_unread.size())
-        .append("m_textMessageSummaryChecksumCache.size()", m_checksums.size())
+        .append("m_textMessageIdToLastModifiedCache.size()", m_lists.lastModified().size())
+        .append("m_unreadTextMessagesSummaryCache.size()", m_lists.unread().size())
+        .append("m_textMessageSummaryChecksumCache.size()", m_lists.checksums().size())
         .append("m_userIdsByRoomIdCache.size()", m_authors.size())
-        .append("m_discussionChartCache.size()", m_discussions.size())
+        .append("m_discussionChartCache.size()", m_lists.discussions().size())
         .append("m_issueChartCache.size()", m_issues.size())
         .toString();
 }
@@ -205,7 +202,7 @@ QString TextMessageCache::toString() const
 FlatSet<qint64> TextMessageCache::idsWithParent(qint64 roomId, qint64 parentId)
 {
     return parentId < 0 ? m_negativeParents.get(roomId).value(parentId)
-                        : m_discussions.get(roomId).childrenTextMessageIds(parentId);
+                        : m_lists.discussions().get(roomId).childrenTextMessageIds(parentId);
 }
 
 void TextMessageCache::forgetMessages(const FlatSet<qint64>& textMessageIds)

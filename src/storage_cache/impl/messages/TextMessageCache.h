@@ -2,14 +2,12 @@
 // it. A write that finds nothing to act on is logged and does nothing.
 #pragma once
 
-#include "storage_cache/impl/messages/DiscussionChartCache.h"
 #include "storage_cache/impl/messages/IssueChartCache.h"
+#include "storage_cache/impl/messages/MessageLists.h"
 #include "storage_cache/impl/messages/NegativeParentCache.h"
+#include "storage_cache/impl/messages/RoomPreloader.h"
 #include "storage_cache/impl/messages/TextMessageHash.h"
-#include "storage_cache/impl/messages/UnreadTextMessagesSummaryCache.h"
 #include "storage_cache/impl/messages/UserIdsByRoomIdCache.h"
-#include "storage_cache/impl/shared/IdToLastModifiedCache.h"
-#include "storage_cache/impl/shared/SummaryChecksumCache.h"
 
 namespace storage_cache_impl {
 
@@ -41,20 +39,20 @@ public:
     }
     EntityIdToLastModifiedMap textMessageIdToLastModifiedMap(qint64 roomId) override
     {
-        return m_lastModified.get(roomId);
+        return m_lists.lastModified().get(roomId);
     }
     EntityIdToLastModifiedMap textMessageIdToLastModifiedMap(qint64 roomId,
                                                              const EntityIdRange& range) override
     {
-        return m_lastModified.get(roomId).submap(range);
+        return m_lists.lastModified().get(roomId).submap(range);
     }
     QByteArray textMessageSummaryChecksum(qint64 roomId, int pageSize) override
     {
-        return m_checksums.summaryChecksum(roomId, pageSize);
+        return m_lists.checksums().summaryChecksum(roomId, pageSize);
     }
     UnreadTextMessagesSummary unreadTextMessagesSummaryByUserId(qint64 userId) override
     {
-        return m_unread.unreadTextMessagesSummaryByUserId(userId);
+        return m_lists.unread().unreadTextMessagesSummaryByUserId(userId);
     }
     FlatSet<qint64> selectUserIdsWhoCreatedTextMessagesInRoom(qint64 roomId) override
     {
@@ -64,12 +62,16 @@ public:
     {
         return m_authors.get(roomId);
     }
-    DiscussionChart discussionChartByRoomId(qint64 roomId) override { return m_discussions.get(roomId); }
+    DiscussionChart discussionChartByRoomId(qint64 roomId) override
+    {
+        return m_lists.discussions().get(roomId);
+    }
     QMap<qint64, FlatSet<qint64>> textMessageIdsByNegativeParentId(qint64 roomId) override
     {
         return m_negativeParents.get(roomId);
     }
     IssueChart issueChart(const IssueFilter& filter) override { return m_issues.issueChart(filter); }
+    bool preloadRooms() override { return m_preloader.advance(); }
 
     // The database has no index of parents or times and would walk the room, so these ask the discussion
     // chart.
@@ -108,29 +110,34 @@ public:
     {
         return m_dao->selectTextMessageIdsByUserIdAndRoomId(userId, roomId);
     }
+    void walkTextMessages(qint64 firstId, const std::function<bool(const TextMessageHead&)>& take) override
+    {
+        m_dao->walkTextMessages(firstId, take);
+    }
     qint64 textMessageCount() override { return m_dao->textMessageCount(); }
 
-    void onUserJoinedOrLeft(qint64 userId, qint64 roomId) { m_unread.onUserJoinedOrLeft(userId, roomId); }
+    void onUserJoinedOrLeft(qint64 userId, qint64 roomId)
+    {
+        m_lists.unread().onUserJoinedOrLeft(userId, roomId);
+    }
     void clear();
 
     // What is costliest to derive again: unread messages, discussion charts and checksums. Unreadable bytes
     // give false, and may have been taken in part.
-    QByteArray toByteArray() const;
+    QByteArray toByteArray();
     [[nodiscard]] bool fromByteArray(QByteArrayView bytes);
 
-    QString toString() const;
+    QString toString();
 
 private:
     void forEachCache(const auto& function)
     {
         function(m_hash);
-        function(m_unread);
-        function(m_lastModified);
-        function(m_checksums);
+        function(m_lists);
         function(m_authors);
-        function(m_discussions);
         function(m_negativeParents);
         function(m_issues);
+        function(m_preloader);
     }
 
     // For any parent but 0.
@@ -139,13 +146,11 @@ private:
 
     TextMessageDao* m_dao;
     TextMessageHash m_hash;
-    UnreadTextMessagesSummaryCache m_unread;
-    IdToLastModifiedCache<TextMessage> m_lastModified;
-    SummaryChecksumCache m_checksums;
+    MessageLists m_lists;
     UserIdsByRoomIdCache m_authors;
-    DiscussionChartCache m_discussions;
     NegativeParentCache m_negativeParents;
     IssueChartCache m_issues;
+    RoomPreloader m_preloader;
 };
 
 } // namespace storage_cache_impl

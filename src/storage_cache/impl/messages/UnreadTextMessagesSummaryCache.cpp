@@ -1,6 +1,7 @@
 #include "storage_cache/impl/messages/UnreadTextMessagesSummaryCache.h"
 
 #include "storage_cache/impl/StorageCacheUtil.h"
+#include "storage_cache/impl/shared/RemoveAll.h"
 
 namespace storage_cache_impl {
 
@@ -33,7 +34,7 @@ void UnreadTextMessagesSummaryCache::onInserted(const TextMessage& message)
 void UnreadTextMessagesSummaryCache::onUpdated(const TextMessage& message, const TextMessage& old)
 {
     if (message.m_roomId != old.m_roomId) {
-        onDeleted(old);
+        onDeleted(old.m_roomId, {old.m_textMessageId});
         onInserted(message);
         return;
     }
@@ -47,9 +48,9 @@ void UnreadTextMessagesSummaryCache::onUpdated(const TextMessage& message, const
     }
 }
 
-void UnreadTextMessagesSummaryCache::onDeleted(const TextMessage& message)
+void UnreadTextMessagesSummaryCache::onDeleted(qint64 roomId, const FlatSet<qint64>& textMessageIds)
 {
-    forEachHeldMember(message.m_roomId, [&](qint64, IdsByRoomId& unread) { markRead(unread, message); });
+    forEachHeldMember(roomId, [&](qint64, IdsByRoomId& unread) { markRead(unread, roomId, textMessageIds); });
 }
 
 void UnreadTextMessagesSummaryCache::onRoomEmptied(qint64 roomId)
@@ -121,12 +122,13 @@ QString UnreadTextMessagesSummaryCache::toString() const
     return "UnreadTextMessagesSummaryCache[" + users.join(", ") + ']';
 }
 
-void UnreadTextMessagesSummaryCache::markRead(IdsByRoomId& unread, const TextMessage& message)
+void UnreadTextMessagesSummaryCache::markRead(IdsByRoomId& unread, qint64 roomId,
+                                              const FlatSet<qint64>& textMessageIds)
 {
-    const auto ids = unread.find(message.m_roomId);
+    const auto ids = unread.find(roomId);
     if (ids == unread.end())
         return;
-    ids->remove(message.m_textMessageId);
+    removeAll(&*ids, textMessageIds);
     if (ids->isEmpty())
         unread.erase(ids);
 }
@@ -135,7 +137,7 @@ void UnreadTextMessagesSummaryCache::followReadMarks(qint64 userId, IdsByRoomId&
                                                      const TextMessage& message)
 {
     if (message.m_properties.m_textMessageReadTimestamps.contains(userId))
-        markRead(unread, message);
+        markRead(unread, message.m_roomId, {message.m_textMessageId});
     else
         unread[message.m_roomId].insert(message.m_textMessageId);
 }

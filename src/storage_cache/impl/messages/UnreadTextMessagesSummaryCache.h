@@ -19,7 +19,7 @@ public:
 
     void onInserted(const TextMessage& message);
     void onUpdated(const TextMessage& message, const TextMessage& old);
-    void onDeleted(const TextMessage& message);
+    void onDeleted(qint64 roomId, const FlatSet<qint64>& textMessageIds);
     void onRoomEmptied(qint64 roomId);
     void onUserJoinedOrLeft(qint64 userId, qint64 roomId);
 
@@ -41,7 +41,7 @@ public:
 private:
     using IdsByRoomId = QMap<qint64, FlatSet<qint64>>; // holds no empty set
 
-    static void markRead(IdsByRoomId& unread, const TextMessage& message);
+    static void markRead(IdsByRoomId& unread, qint64 roomId, const FlatSet<qint64>& textMessageIds);
     static void followReadMarks(qint64 userId, IdsByRoomId& unread, const TextMessage& message);
 
     bool isMember(qint64 userId, qint64 roomId) const;

@@ -33,6 +33,13 @@ public:
         return held == m_valueByRoomId.end() ? nullptr : &*held;
     }
 
+    // Takes what has been loaded in another way, unless the room is held already.
+    void offer(qint64 roomId, T value)
+    {
+        if (!peek(roomId))
+            m_valueByRoomId.insert(roomId, std::move(value));
+    }
+
     void forgetRoom(qint64 roomId) { m_valueByRoomId.remove(roomId); }
     void clear() { m_valueByRoomId.clear(); }
     qsizetype size() const { return m_valueByRoomId.size(); }

@@ -24,6 +24,9 @@ public:
 
     QByteArray summaryChecksum(qint64 roomId, qint64 pageSize);
 
+    // For several entities, the one with the lowest id will do.
+    void noteChange(qint64 roomId, qint64 entityId);
+
     void onInserted(const auto& entity) { noteChange(entity.m_roomId, primaryKey(entity)); }
     void onDeleted(const auto& entity) { noteChange(entity.m_roomId, primaryKey(entity)); }
     void onUpdated(const auto& entity, const auto& old)
@@ -38,8 +41,6 @@ public:
     [[nodiscard]] bool fromByteArray(QByteArrayView bytes);
 
 private:
-    void noteChange(qint64 roomId, qint64 entityId);
-
     PerRoom<EntityIdToLastModifiedMap>* m_maps;
 };
 

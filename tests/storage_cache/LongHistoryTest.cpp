@@ -1,0 +1,110 @@
+// Loading and deleting thousands of messages at a time.
+#include "CacheFixture.h"
+
+namespace {
+
+class LongHistoryTest : public CacheFixture
+{
+protected:
+    static constexpr qint64 RoomCount = 5;
+    static constexpr qint64 MessageCount = 10'000;
+
+    static qint64 roomIdOf(qint64 textMessageId) { return 1 + (textMessageId - 1) % RoomCount; }
+
+    LongHistoryTest()
+    {
+        for (int i = 1; i < RoomCount; ++i)
+            addRoom(cache(), {m_ann, m_bob});
+        for (qint64 id = 1; id <= MessageCount; ++id)
+            messages()->insertTextMessage(makeMessage(id, 1 + id % 2, roomIdOf(id)));
+    }
+
+    void preloadToTheEnd()
+    {
+        while (!messages()->preloadRooms()) {
+        }
+    }
+
+    void expectAgreement()
+    {
+        TextMessageDao* stored = uncached()->textMessageDao();
+        for (qint64 id = 1; id <= RoomCount; ++id) {
+            SCOPED_TRACE(id);
+            EXPECT_TRUE(messages()->textMessageIdToLastModifiedMap(id)
+                        == stored->textMessageIdToLastModifiedMap(id));
+            EXPECT_EQ(messages()->textMessageCountByUserIdInRoom(id),
+                      stored->textMessageCountByUserIdInRoom(id));
+            EXPECT_EQ(messages()->textMessageSummaryChecksum(id, 10),
+                      stored->textMessageSummaryChecksum(id, 10));
+            EXPECT_TRUE(messages()->discussionChartByRoomId(id) == stored->discussionChartByRoomId(id));
+        }
+        EXPECT_TRUE(messages()->unreadTextMessagesSummaryByUserId(1)
+                    == stored->unreadTextMessagesSummaryByUserId(1));
+    }
+};
+
+} // namespace
+
+TEST_F(LongHistoryTest, isPreloadedInSlices)
+{
+    EXPECT_FALSE(messages()->preloadRooms());
+    preloadToTheEnd();
+
+    EXPECT_EQ(sizeOf("m_textMessageIdToLastModifiedCache"), RoomCount);
+    EXPECT_EQ(sizeOf("m_userIdsByRoomIdCache"), RoomCount);
+    expectAgreement();
+}
+
+TEST_F(LongHistoryTest, preloadingMissesNoWriteBetweenItsSlices)
+{
+    messages()->deleteTextMessageByTextMessageId(3);
+    ASSERT_FALSE(messages()->preloadRooms());
+
+    for (const qint64 id : {qint64(1), MessageCount - 4}) {
+        TextMessage edited = messages()->findTextMessageByTextMessageId(id);
+        edited.makeUnread(1);
+        messages()->updateTextMessage(edited);
+    }
+    messages()->deleteTextMessageByTextMessageId(2);
+    messages()->insertTextMessage(makeMessage(3, 1, roomIdOf(3)));
+    messages()->deleteTextMessagesByRoomId(4);
+    messages()->deleteTextMessageByTextMessageId(MessageCount);
+    messages()->insertTextMessage(makeMessage(MessageCount + 5, 1, 5));
+    preloadToTheEnd();
+
+    EXPECT_EQ(sizeOf("m_textMessageIdToLastModifiedCache"), 2) << "the first and the last room";
+    expectAgreement();
+}
+
+TEST_F(LongHistoryTest, preloadingBeginsAgainWhenTheCacheIsClearedButNotForEver)
+{
+    ASSERT_FALSE(messages()->preloadRooms());
+    uncached()->textMessageDao()->deleteTextMessageByTextMessageId(1);
+    cache()->clearCache();
+    preloadToTheEnd();
+    expectAgreement();
+
+    int attemptCount = 0;
+    do {
+        cache()->clearCache();
+    } while (!messages()->preloadRooms() && ++attemptCount < 100);
+    EXPECT_LT(attemptCount, 100);
+}
+
+TEST_F(LongHistoryTest, manyDeletionsInARowReachEveryList)
+{
+    for (qint64 i = 1; i <= 200; ++i)
+        messages()->insertTextMessage(makeMessage(MessageCount + i, 2, 1, "Indeed", i % 2 ? 1 : 6));
+    expectAgreement();
+
+    // All replies to the first message and half of those to the other, and a stretch out of every room.
+    for (qint64 i = 1; i <= 200; ++i) {
+        if (i % 4 != 0)
+            messages()->deleteTextMessageByTextMessageId(MessageCount + i);
+    }
+    for (qint64 id = 5'000; id < 5'500; ++id)
+        messages()->deleteTextMessageByTextMessageId(id);
+    messages()->insertTextMessage(makeMessage(5'001, 1, 1));
+
+    expectAgreement();
+}
