@@ -43,7 +43,7 @@ AesCrypt::AesCrypt()
     m_ctx.reset(EVP_CIPHER_CTX_new());
     if (!m_ctx)
         printError("Failed to create cipher context.");
-    else if (!EVP_CipherInit_ex(m_ctx.get(), EVP_aes_256_ctr(), nullptr, nullptr, nullptr, Decrypt))
+    else if (!EVP_EncryptInit_ex(m_ctx.get(), EVP_aes_256_ctr(), nullptr, nullptr, nullptr))
         printError("Failed to init cipher context.");
 }
 
@@ -69,7 +69,7 @@ QByteArray AesCrypt::encrypt(QByteArrayView data, QByteArrayView key)
     char* iv = output.data();
     if (!succeeded(RAND_bytes(bytes(iv), ivLength()), "Failed to generate IV"))
         return {};
-    return cipherData(data, key, iv, iv + ivLength(), Encrypt) ? output : QByteArray();
+    return cipherData(data, key, iv, iv + ivLength()) ? output : QByteArray();
 }
 
 QByteArray AesCrypt::decrypt(QByteArrayView data, QByteArrayView key)
@@ -77,8 +77,7 @@ QByteArray AesCrypt::decrypt(QByteArrayView data, QByteArrayView key)
     if (!accepts(data, key, ivLength()))
         return {};
     QByteArray output(data.size() - ivLength(), Qt::Uninitialized);
-    return cipherData(data.sliced(ivLength()), key, data.data(), output.data(), Decrypt) ? output
-                                                                                         : QByteArray();
+    return cipherData(data.sliced(ivLength()), key, data.data(), output.data()) ? output : QByteArray();
 }
 
 bool AesCrypt::hasContext() const
@@ -103,15 +102,21 @@ bool AesCrypt::accepts(QByteArrayView data, QByteArrayView key, int leastDataSiz
     return true;
 }
 
-bool AesCrypt::cipherData(QByteArrayView input, QByteArrayView key, const char* iv, char* output,
-                          Direction direction)
+// Counter mode is its own inverse, and holds no bytes back for a last block.
+bool AesCrypt::cipherData(QByteArrayView input, QByteArrayView key, const char* iv, char* output)
 {
-    EVP_CIPHER_CTX* context = m_ctx.get();
+    const bool isNewKey = key != m_scheduledKey;
+    const uchar* newKey = isNewKey ? bytes(key.data()) : nullptr;
+    if (!succeeded(EVP_EncryptInit_ex(m_ctx.get(), nullptr, nullptr, newKey, bytes(iv)),
+                   "Failed to init context with key and IV.")) {
+        m_scheduledKey.clear();
+        return false;
+    }
+    if (isNewKey)
+        m_scheduledKey = key.toByteArray();
+
     int length = 0;
-    return succeeded(EVP_CipherInit_ex(context, nullptr, nullptr, bytes(key.data()), bytes(iv), direction),
-                     "Failed to init context with key and IV.")
-           && succeeded(
-               EVP_CipherUpdate(context, bytes(output), &length, bytes(input.data()), int(input.size())),
-               "Failed to process data.")
-           && succeeded(EVP_CipherFinal_ex(context, bytes(output + length), &length), "Failed to pad data.");
+    return succeeded(
+        EVP_EncryptUpdate(m_ctx.get(), bytes(output), &length, bytes(input.data()), int(input.size())),
+        "Failed to process data.");
 }

@@ -1,7 +1,8 @@
 // AES-256 in counter mode, for UDP datagrams and push payloads. The encrypted form is a random 16-byte IV and
 // then as many bytes as the plain text has. Nothing in it proves the sender: a wrong key gives wrong bytes.
 //
-// One object serves one thread at a time. A failure is logged and gives empty bytes.
+// One object serves one thread at a time. It keeps the schedule of the last key, so have one for each key
+// that is used often. A failure is logged and gives empty bytes.
 #pragma once
 
 #include "network/impl/OpenSslPointer.h"
@@ -26,12 +27,10 @@ public:
     QByteArray decrypt(QByteArrayView data, QByteArrayView key);
 
 private:
-    enum Direction { Decrypt, Encrypt };
-
     bool hasContext() const;
     bool accepts(QByteArrayView data, QByteArrayView key, int leastDataSize) const;
-    bool cipherData(QByteArrayView input, QByteArrayView key, const char* iv, char* output,
-                    Direction direction);
+    bool cipherData(QByteArrayView input, QByteArrayView key, const char* iv, char* output);
 
     OpenSslPointer<EVP_CIPHER_CTX> m_ctx;
+    QByteArray m_scheduledKey;
 };

@@ -5,10 +5,14 @@
 #include "model/messages/TextMessage.h"
 #include "network/TcpConnectionPool.h"
 #include "network/TcpListener.h"
+#include "network/udp/UdpDatagramProcessor.h"
 #include "server/SslCertificateManager.h"
 #include "server/fan_out/CanUsersChangePasswordChangeWatcher.h"
 #include "server/fan_out/EngineEventHandler.h"
 #include "server/fan_out/TextMessagePushRule.h"
+#include "server/media/CameraVideoRelay.h"
+#include "server/media/RemoteControlAccessKeeper.h"
+#include "server/media/UdpDatagramProcessorHandler.h"
 #include "server/presence/IntercomSummaryManager.h"
 #include "server/presence/PresenceStatusManager.h"
 #include "server/presence/UsersIntercomPermissionsChangeWatcher.h"
@@ -23,6 +27,7 @@ TarnelServer::TarnelServer(const TarnelServerConfig& config, Engine* engine, QOb
       m_config(config),
       m_startedUtcMillis(QDateTime::currentMSecsSinceEpoch()),
       m_engine(engine),
+      m_udpDatagramProcessor(std::make_unique<UdpDatagramProcessor>()),
       m_tcpConnectionPool(std::make_unique<TcpConnectionPool>(engine->commitQueue())),
       m_userSessionPool(std::make_unique<UserSessionPool>(&m_config, engine, tcpConnectionPool())),
       m_connectionSelector(
@@ -33,7 +38,10 @@ TarnelServer::TarnelServer(const TarnelServerConfig& config, Engine* engine, QOb
     const ConnectionSelector* select = connectionSelector();
 
     // Each of these connects to the pools or the engine, so this is the order in which they hear of a change,
-    // and in which their events reach a client.
+    // and in which their events reach a client. The relays come first: what a client hears of holds in them
+    // already.
+    new UdpDatagramProcessorHandler(m_udpDatagramProcessor.get(), sessions, engine, this);
+    m_cameraVideoRelay = new CameraVideoRelay(sessions, connections, this);
     m_presenceStatusManager = new PresenceStatusManager(sessions, connections, select, this);
     m_intercomSummaryManager = new IntercomSummaryManager(engine, sessions, select, this);
     m_sslCertificateManager =
@@ -44,6 +52,7 @@ TarnelServer::TarnelServer(const TarnelServerConfig& config, Engine* engine, QOb
     const auto* pushRule = new TextMessagePushRule(engine, sessions, m_presenceStatusManager, this);
     new UsersIntercomPermissionsChangeWatcher(engine, sessions, this);
     new CanUsersChangePasswordChangeWatcher(engine, this);
+    m_remoteControlAccessKeeper = new RemoteControlAccessKeeper(sessions, select, this);
 
     connect(pushRule, &TextMessagePushRule::textMessagePushNotificationDue, this,
             &TarnelServer::textMessagePushNotificationDue);
@@ -71,6 +80,8 @@ void TarnelServer::restartTcpUdpListeners()
             &TcpConnectionPool::createConnection);
     connect(tcpListener(), &TcpListener::newHttpConnection, this, &TarnelServer::newHttpConnection);
     connect(tcpListener(), &TcpListener::newWebSocketConnection, this, &TarnelServer::newWebSocketConnection);
+
+    m_udpDatagramProcessor->restartUdpListener(m_tcpListener->boundHostPort());
 }
 
 void TarnelServer::sendUdpCryptKey(UserSession* session)

@@ -9,15 +9,18 @@
 
 #include <memory>
 
+class CameraVideoRelay;
 class ConnectionSelector;
 class Engine;
 class IntercomSummaryManager;
 class PresenceStatusManager;
 class QTcpSocket;
+class RemoteControlAccessKeeper;
 class SslCertificateManager;
 class TcpConnection;
 class TcpConnectionPool;
 class TcpListener;
+class UdpDatagramProcessor;
 class UserSession;
 class UserSessionPool;
 struct TextMessage;
@@ -46,6 +49,8 @@ public:
     const ConnectionSelector* connectionSelector() const { return m_connectionSelector.get(); }
     PresenceStatusManager* presenceStatusManager() const { return m_presenceStatusManager; }
     IntercomSummaryManager* intercomSummaryManager() const { return m_intercomSummaryManager; }
+    CameraVideoRelay* cameraVideoRelay() const { return m_cameraVideoRelay; }
+    RemoteControlAccessKeeper* remoteControlAccessKeeper() const { return m_remoteControlAccessKeeper; }
     SslCertificateManager* sslCertificateManager() const { return m_sslCertificateManager; }
 
     // Both null until the first restartTcpUdpListeners.
@@ -73,6 +78,8 @@ private:
     const qint64 m_startedUtcMillis;
     Engine* const m_engine;
 
+    std::unique_ptr<UdpDatagramProcessor> m_udpDatagramProcessor;
+
     // In this order: a session takes its connections with it.
     std::unique_ptr<TcpConnectionPool> m_tcpConnectionPool;
     std::unique_ptr<UserSessionPool> m_userSessionPool;
@@ -81,5 +88,7 @@ private:
 
     PresenceStatusManager* m_presenceStatusManager = nullptr;
     IntercomSummaryManager* m_intercomSummaryManager = nullptr;
+    CameraVideoRelay* m_cameraVideoRelay = nullptr;
+    RemoteControlAccessKeeper* m_remoteControlAccessKeeper = nullptr;
     SslCertificateManager* m_sslCertificateManager = nullptr;
 };

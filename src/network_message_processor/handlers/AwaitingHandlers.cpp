@@ -76,27 +76,12 @@ HandlerRows rowsAwaitingHandlers()
         unhandled<AttachmentFileInfoRequest>(gate::always),
         unhandled<AttachmentChecksumCalculationProgressBroadcast>(gate::always),
 
-        // Presence, calls and media
+        // Presence
         unhandled<PresenceStatusesRequest>(gate::always),
         unhandled<SetPresenceStatusRequest>(gate::always),
         unhandled<SetIdleStateRequest>(gate::always),
-        unhandled<UserIntercomSummariesRequest>(gate::always),
-        unhandled<SetUserIntercomSummaryRequest>(gate::always),
-        unhandled<SetVoIPDeviceTokenRequest>(gate::always),
-        unhandled<EndCallRequest>(gate::always), // passed on only from a member
-        unhandled<CameraSnapshotBroadcast>(gate::always),
-        unhandled<TransmitVideoFrameRequest>(gate::always),
-        unhandled<TransmitSvcVideoFrameRequest>(gate::always),
-        unhandled<SvcVideoFrameEventConfirmationCommand>(gate::always),
-        unhandled<KeyFrameForScreenSharingRequiredRequest>(gate::always),
-        unhandled<NotifyScreenSharingFinishedCommand>(gate::always),
-        unhandled<SetRemoteControlEnabledRequest>(gate::always),
-        unhandled<RemoteUserInputEvent>(gate::always), // passed on only in the sender's own name
         unhandled<TypingStateBroadcast>(gate::typing), // passed on only in the sender's own name
         unhandled<SendNudgeRequest>(gate::nudge),
-        unhandled<StartCallRequest>(gate::call),
-        unhandled<AcceptCallRequest>(gate::call),
-        unhandled<SendScreenVideoFrameRequest>(gate::shareScreen),
     };
 }
 

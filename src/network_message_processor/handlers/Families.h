@@ -14,6 +14,10 @@ HandlerRows loginRows();
 HandlerRows sessionRows();
 HandlerRows pushSettingRows();
 
+HandlerRows callRows();
+HandlerRows intercomRows();
+HandlerRows screenSharingRows();
+
 HandlerRows chartRows();
 HandlerRows roomRows();
 HandlerRows membershipRows();

@@ -1,6 +1,7 @@
 #include "server/presence/UsersIntercomPermissionsChangeWatcher.h"
 
-#include "engine/Engine.h"
+#include "common/CommitQueue.h"
+#include "engine/DatabaseFailure.h"
 #include "engine/EngineEvents.h"
 #include "engine/permissions/IntercomPermissionUtil.h"
 #include "server/sessions/UserSessionPool.h"
@@ -30,6 +31,22 @@ UsersIntercomPermissionsChangeWatcher::UsersIntercomPermissionsChangeWatcher(con
       m_sessions(sessions)
 {
     connect(engine, &Engine::engineEvent, this, &UsersIntercomPermissionsChangeWatcher::onEngineEvent);
+    connect(engine->commitQueue(), &CommitQueue::writesLost, this,
+            &UsersIntercomPermissionsChangeWatcher::onWritesLost);
+}
+
+// A membership or a right may have been among them. What cannot be checked is switched off.
+void UsersIntercomPermissionsChangeWatcher::onWritesLost()
+{
+    for (UserSession* session : m_sessions->allUserSessions()) {
+        bool isChecked = false;
+        catchDatabaseFailure(m_engine, [&] {
+            removeNonGrantedIntercomSummaries({session});
+            isChecked = true;
+        });
+        if (!isChecked)
+            catchDatabaseFailure(m_engine, [&] { session->clearUserIntercomSummary(); });
+    }
 }
 
 void UsersIntercomPermissionsChangeWatcher::onEngineEvent(const EngineEvent& event)

@@ -16,6 +16,7 @@ public:
                                           QObject* parent);
 
 private:
+    void onWritesLost();
     void onEngineEvent(const EngineEvent& event);
     void removeNonGrantedIntercomSummaries(const QList<UserSession*>& sessions);
 
