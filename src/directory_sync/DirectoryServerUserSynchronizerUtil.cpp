@@ -1,0 +1,110 @@
+#include "directory_sync/DirectoryServerUserSynchronizerUtil.h"
+
+#include "common/validators/UserNameInputValidator.h"
+#include "engine/Engine.h"
+#include "engine/users/UserEngine.h"
+#include "engine/users/UserPictureEngine.h"
+
+#include <QDateTime>
+
+namespace {
+
+constexpr std::pair<UserPropertyKey, QString UserProperties::*> textFields[] = {
+    {UserPropertyKey::Title, &UserProperties::m_title},
+    {UserPropertyKey::FirstName, &UserProperties::m_firstName},
+    {UserPropertyKey::MiddleName, &UserProperties::m_middleName},
+    {UserPropertyKey::LastName, &UserProperties::m_lastName},
+    {UserPropertyKey::Nickname, &UserProperties::m_nickname},
+    {UserPropertyKey::JobTitle, &UserProperties::m_jobTitle},
+    {UserPropertyKey::JobDepartment, &UserProperties::m_jobDepartment},
+    {UserPropertyKey::JobDescription, &UserProperties::m_jobDescription},
+};
+
+constexpr std::pair<UserPropertyKey, QStringList UserProperties::*> listFields[] = {
+    {UserPropertyKey::PhoneNumbers, &UserProperties::m_phoneNumbers},
+    {UserPropertyKey::EmailAddresses, &UserProperties::m_emailAddresses},
+    {UserPropertyKey::SocialProfileUrls, &UserProperties::m_socialProfileUrls},
+    {UserPropertyKey::PostalAddresses, &UserProperties::m_postalAddresses},
+};
+
+// A time of day may follow the date.
+QDate dateAtStartOf(const QString& text)
+{
+    const QDate date = QDate::fromString(text.left(10), u"yyyy-MM-dd");
+    return date.isValid() ? date : QDate::fromString(text.left(8), u"yyyyMMdd");
+}
+
+void copyMappedFields(const LdapAttributes& attributes, const DirectoryFieldMapping& mapping,
+                      UserProperties* properties)
+{
+    for (const auto& [key, field] : textFields) {
+        if (const QString name = mapping.value(key); !name.isEmpty())
+            properties->*field = UserProperties::simplified(attributes.texts(name).value(0));
+    }
+    for (const auto& [key, field] : listFields) {
+        if (const QString name = mapping.value(key); !name.isEmpty())
+            properties->*field = UserProperties::simplified(attributes.texts(name));
+    }
+    if (const QString name = mapping.value(UserPropertyKey::DateOfBirth); !name.isEmpty())
+        properties->m_dateOfBirth = dateAtStartOf(attributes.texts(name).value(0));
+}
+
+User newDirectoryUser(qint64 userId, const QString& userName, qint64 nowUtcMillis)
+{
+    UserProperties properties;
+    properties.m_isUserFromDirectoryServer = true;
+    return User::of(userId, userName, QString(), UserStatus::Active, /*isAdmin=*/false, properties,
+                    nowUtcMillis, nowUtcMillis);
+}
+
+} // namespace
+
+DirectoryServerUserSynchronizerUtil::DirectoryServerUserSynchronizerUtil(Engine* engine,
+                                                                         const DirectoryFieldMapping& mapping)
+    : m_engine(engine)
+{
+    for (const UserPropertyKey key : DirectoryFieldMapping::userPropertyKeys()) {
+        if (isLdapAttributeName(mapping.value(key)))
+            m_mapping.insert(key, mapping.value(key));
+    }
+}
+
+bool DirectoryServerUserSynchronizerUtil::isNameOfLocalUser(const QString& userName) const
+{
+    const User user = m_engine->userEngine()->findUserByUserName(userName);
+    return !user.isNull() && !user.m_properties.m_isUserFromDirectoryServer;
+}
+
+auto DirectoryServerUserSynchronizerUtil::sync(const QString& userName, const LdapAttributes& attributes,
+                                               const std::optional<QString>& passwordHash) const -> Outcome
+{
+    if (!UserNameInputValidator().validate(userName).m_isValid)
+        return Outcome::InvalidUserName;
+    if (isNameOfLocalUser(userName))
+        return Outcome::NameOfLocalUser;
+
+    UserEngine* users = m_engine->userEngine();
+    const qint64 now = QDateTime::currentMSecsSinceEpoch();
+    const User stored = users->findUserByUserName(userName);
+    User user = stored.isNull() ? newDirectoryUser(users->nextUserId(), userName, now) : stored;
+    copyMappedFields(attributes, m_mapping, &user.m_properties);
+    if (passwordHash)
+        user.m_passwordHash = *passwordHash;
+
+    if (user != stored) {
+        user.m_lastModifiedUtcMillis = now;
+        // Neither can be refused: the name is free, or his own.
+        std::ignore = stored.isNull() ? users->createUser(user) : users->updateUser(user);
+    }
+    syncPicture(user.m_userId, attributes);
+    return Outcome::Synchronized;
+}
+
+// Without one in the directory, he keeps the picture that he has.
+void DirectoryServerUserSynchronizerUtil::syncPicture(qint64 userId, const LdapAttributes& attributes) const
+{
+    const QByteArray image = attributes.values(m_mapping.value(UserPropertyKey::UserAvatar)).value(0);
+    UserPictureEngine* pictures = m_engine->userPictureEngine();
+    if (!image.isEmpty() && image != pictures->findUserPictureByUserId(userId).m_imageData)
+        pictures->createOrUpdateUserPicture(userId, image, UserPictureProperties());
+}

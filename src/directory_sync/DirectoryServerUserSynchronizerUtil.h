@@ -1,0 +1,29 @@
+// Makes one user what his entry in the directory says. Only what differs is written. Fields that are not
+// mapped, the status, the permissions and the flags stay as they are.
+#pragma once
+
+#include "ldap/LdapSearch.h"
+#include "model/settings/DirectoryFieldMapping.h"
+
+class Engine;
+
+class DirectoryServerUserSynchronizerUtil
+{
+public:
+    enum class Outcome { Synchronized, InvalidUserName, NameOfLocalUser };
+
+    DirectoryServerUserSynchronizerUtil(Engine* engine, const DirectoryFieldMapping& mapping);
+
+    // Whoever can make an entry in the directory must not get a local account by giving it the same name.
+    bool isNameOfLocalUser(const QString& userName) const;
+
+    // Without a hash the stored one stays, and a new user has none: no password matches that.
+    [[nodiscard]] Outcome sync(const QString& userName, const LdapAttributes& attributes,
+                               const std::optional<QString>& passwordHash = {}) const;
+
+private:
+    void syncPicture(qint64 userId, const LdapAttributes& attributes) const;
+
+    Engine* const m_engine;
+    DirectoryFieldMapping m_mapping; // a name that no attribute can have is empty here
+};

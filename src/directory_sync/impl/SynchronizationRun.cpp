@@ -1,0 +1,143 @@
+#include "directory_sync/impl/SynchronizationRun.h"
+
+#include "directory_sync/DirectoryAccess.h"
+#include "engine/Engine.h"
+#include "engine/users/UserEngine.h"
+
+#include <QDateTime>
+#include <QDeadlineTimer>
+#include <QScopeGuard>
+
+namespace {
+
+// A client may have to wait for two slices and their commits.
+constexpr int SliceMs = 20;
+constexpr int SkippedEntriesToName = 10;
+
+bool isActiveDirectoryUser(const User& user)
+{
+    return user.m_properties.m_isUserFromDirectoryServer && user.m_status == UserStatus::Active;
+}
+
+QStringList activeDirectoryUserNames(const Engine* engine)
+{
+    QStringList names;
+    for (const User& user : engine->userEngine()->allUsers()) {
+        if (isActiveDirectoryUser(user))
+            names.append(user.m_userName);
+    }
+    return names;
+}
+
+// The first is his name here; he can log in under the others too.
+QStringList userNamesOf(const LdapSearchResultEntry& entry, const QString& attribute)
+{
+    QStringList names = entry.m_attributes.texts(attribute);
+    for (QString& name : names)
+        name = name.toLower();
+    names.removeDuplicates();
+    return names;
+}
+
+} // namespace
+
+SynchronizationRun::SynchronizationRun(Engine* engine, const DirectoryServerOptions& options,
+                                       const QString& caBundlePath)
+    : m_engine(engine),
+      m_userNameAttribute(options.m_attrNameForUserAuth),
+      m_synchronizer(engine, options.m_fieldMapping),
+      m_activeUserNames(activeDirectoryUserNames(engine)),
+      m_client(DirectoryAccess::clientConfig(options, caBundlePath),
+               DirectoryAccess::searchForAllUsers(options))
+{
+    m_sliceTimer.setSingleShot(true);
+    connect(&m_sliceTimer, &QTimer::timeout, this, &SynchronizationRun::applySlice);
+    connect(&m_client, &LdapClient::finished, this, &SynchronizationRun::onSearchFinished);
+}
+
+void SynchronizationRun::onSearchFinished(const LdapResult& result)
+{
+    if (plan(result))
+        m_sliceTimer.start(0);
+    else
+        emit finished();
+}
+
+bool SynchronizationRun::plan(const LdapResult& result)
+{
+    const bool isComplete = result.m_status == LdapResult::Success;
+    if (!isComplete && result.m_status != LdapResult::SearchIncomplete) {
+        qWarning() << "Directory synchronisation failed:" << result.m_reason;
+        return false;
+    }
+
+    m_entriesToApply = result.m_entries;
+    for (const LdapSearchResultEntry& entry : result.m_entries) {
+        for (const QString& name : userNamesOf(entry, m_userNameAttribute))
+            ++m_entryCountByName[name];
+    }
+    if (!isComplete) {
+        qWarning() << "The directory has cut the search short, so nobody is suspended:" << result.m_reason;
+        return true;
+    }
+
+    std::ranges::copy_if(m_activeUserNames, std::back_inserter(m_userNamesToSuspend),
+                         [this](const QString& name) { return !m_entryCountByName.contains(name); });
+    if (m_userNamesToSuspend.size() * 2 > m_activeUserNames.size()) {
+        qWarning() << "Directory synchronisation changes nothing, since" << m_userNamesToSuspend.size()
+                   << "of" << m_activeUserNames.size()
+                   << "active users are missing. Check the base DN and the user name attribute.";
+        return false;
+    }
+    return true;
+}
+
+void SynchronizationRun::applySlice()
+{
+    auto finish = qScopeGuard([this] { emit finished(); });
+
+    for (const QDeadlineTimer slice(SliceMs, Qt::PreciseTimer); !slice.hasExpired();) {
+        if (!m_entriesToApply.isEmpty())
+            applyEntry(m_entriesToApply.takeFirst());
+        else if (!m_userNamesToSuspend.isEmpty())
+            suspend(m_userNamesToSuspend.takeFirst());
+        else
+            return logSummary();
+    }
+    finish.dismiss();
+    m_sliceTimer.start(0);
+}
+
+void SynchronizationRun::applyEntry(const LdapSearchResultEntry& entry)
+{
+    using Outcome = DirectoryServerUserSynchronizerUtil::Outcome;
+
+    const QString userName = userNamesOf(entry, m_userNameAttribute).value(0);
+    if (m_entryCountByName.value(userName) > 1)
+        return m_skippedEntries.append(entry.m_dn + ": another entry has the same name");
+
+    const Outcome outcome = m_synchronizer.sync(userName, entry.m_attributes);
+    if (outcome == Outcome::InvalidUserName)
+        m_skippedEntries.append(entry.m_dn + ": no valid user name");
+    else if (outcome == Outcome::NameOfLocalUser)
+        m_skippedEntries.append(entry.m_dn + ": a local user has the same name");
+}
+
+void SynchronizationRun::suspend(const QString& userName)
+{
+    User user = m_engine->userEngine()->findUserByUserName(userName);
+    if (!isActiveDirectoryUser(user))
+        return;
+    user.m_status = UserStatus::Suspended;
+    user.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+    if (m_engine->userEngine()->updateUser(user))
+        qInfo() << "Suspended" << userName << "who is no longer in the directory.";
+}
+
+void SynchronizationRun::logSummary() const
+{
+    if (!m_skippedEntries.isEmpty())
+        qWarning() << "Directory synchronisation has skipped" << m_skippedEntries.size()
+                   << "entries, among them" << m_skippedEntries.mid(0, SkippedEntriesToName);
+    qInfo() << "Directory synchronisation finished," << m_entryCountByName.size() << "names found.";
+}

@@ -1,0 +1,45 @@
+// One comparison of the users with the directory: a search for all of them, and then the changes, in slices
+// between which the clients are served. Destroying it abandons it.
+//
+// Users whom the directory no longer has are suspended, but only on the word of a search that was complete
+// and is plausible. Nobody is deleted, and nobody is made active again.
+#pragma once
+
+#include "directory_sync/DirectoryServerUserSynchronizerUtil.h"
+#include "ldap/LdapClient.h"
+#include "model/settings/DirectoryServerOptions.h"
+
+class SynchronizationRun : public QObject
+{
+    Q_OBJECT
+
+public:
+    SynchronizationRun(Engine* engine, const DirectoryServerOptions& options, const QString& caBundlePath);
+
+signals:
+    // However it went, also when the database has failed.
+    void finished();
+
+private:
+    void onSearchFinished(const LdapResult& result);
+    [[nodiscard]] bool plan(const LdapResult& result);
+    void applySlice();
+    void applyEntry(const LdapSearchResultEntry& entry);
+    void suspend(const QString& userName);
+    void logSummary() const;
+
+    Engine* const m_engine;
+    const QString m_userNameAttribute;
+    const DirectoryServerUserSynchronizerUtil m_synchronizer;
+
+    // From before the search: one who is new to the directory, and logs in while it runs, is not missing.
+    const QStringList m_activeUserNames;
+
+    LdapClient m_client;
+    QTimer m_sliceTimer;
+
+    QHash<QString, int> m_entryCountByName;
+    QList<LdapSearchResultEntry> m_entriesToApply;
+    QStringList m_userNamesToSuspend;
+    QStringList m_skippedEntries;
+};

@@ -1,0 +1,46 @@
+// One attempt to deliver a mail, by libcurl. Everything here blocks, the destructor too: it says QUIT and
+// waits for the answer.
+#pragma once
+
+#include "email_kit/EmailMessage.h"
+#include "email_kit/SmtpClientConfig.h"
+#include "email_kit/SmtpClientError.h"
+#include "tasks/ConnectionThread.h"
+
+#include <curl/curl.h>
+
+class SmtpDialogue
+{
+public:
+    struct Outcome
+    {
+        SmtpClientError m_error;
+        QString m_reason;
+        bool m_isFinal = true; // false if the server has not said a word, so that nothing can arrive twice
+    };
+
+    SmtpDialogue(const SmtpClientConfig& config, ConnectionThread::Link* link);
+    ~SmtpDialogue();
+
+    // Once.
+    Outcome deliver(const EmailMessage& message);
+
+private:
+    Q_DISABLE_COPY_MOVE(SmtpDialogue)
+
+    [[nodiscard]] bool setUpConnection(const QByteArray& url);
+    [[nodiscard]] bool setUpMail(const EmailMessage& message);
+    Outcome outcomeOf(CURLcode code) const;
+
+    template<class Value>
+    [[nodiscard]] bool set(CURLoption option, Value value)
+    {
+        return curl_easy_setopt(m_curl, option, value) == CURLE_OK;
+    }
+
+    const SmtpClientConfig m_config;
+    ConnectionThread::Link* const m_link;
+    CURL* const m_curl;
+    curl_slist* m_recipients = nullptr;
+    QByteArray m_unsentBytes;
+};

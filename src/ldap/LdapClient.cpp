@@ -1,0 +1,38 @@
+#include "ldap/LdapClient.h"
+
+#include "ldap/impl/LdapDialogue.h"
+
+LdapClient::LdapClient(const LdapClientConfig& config, const std::optional<LdapSearchConfig>& search)
+{
+    m_silenceTimer.setSingleShot(true);
+    connect(&m_silenceTimer, &QTimer::timeout, this, [this] {
+        m_thread.reset();
+        finish({m_statusAfterSilence, "no answer in time"});
+    });
+
+    const auto visit = [this, config, search](ConnectionThread::Link& link) {
+        const auto onPageRequested = [&] {
+            link.post(
+                [this, ms = config.m_pageTimeoutMs] { expectProgressWithin(ms, LdapResult::SearchFailed); });
+        };
+        LdapDialogue dialogue;
+        LdapResult result = dialogue.connectAndBind(config, link);
+        if (result.m_status == LdapResult::Success && search)
+            result = dialogue.search(*search, onPageRequested);
+        link.post([this, result = std::move(result)] { finish(result); });
+    };
+    const bool hasStarted = m_thread.emplace().start(visit);
+    expectProgressWithin(hasStarted ? config.m_bindTimeoutMs : 0, LdapResult::Unavailable);
+}
+
+void LdapClient::expectProgressWithin(int timeoutMs, LdapResult::Status statusOtherwise)
+{
+    m_statusAfterSilence = statusOtherwise;
+    m_silenceTimer.start(timeoutMs);
+}
+
+void LdapClient::finish(const LdapResult& result)
+{
+    m_silenceTimer.stop();
+    emit finished(result);
+}

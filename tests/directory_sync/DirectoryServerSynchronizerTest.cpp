@@ -1,0 +1,223 @@
+#include "directory_sync/DirectoryServerSynchronizer.h"
+#include "engine/users/UserPictureEngine.h"
+#include "support/LogCapture.h"
+#include "support/Test.h"
+#include "support/Wait.h"
+#include "support/engine/EngineEventRecorder.h"
+#include "support/engine/TestEngine.h"
+#include "support/peers/DirectoryPeer.h"
+#include "support/peers/FaultyPeer.h"
+
+using namespace testing;
+
+namespace {
+
+struct DirectorySync : Test
+{
+    DirectorySync() { options.m_isUserSyncEnabled = true; }
+    ~DirectorySync() override { EXPECT_FALSE(log.contains("-secret")); }
+
+    // One run, as at the start of the server, up to the line of the log that ends it.
+    [[nodiscard]] bool synchronize(const QString& lastLine = "synchronisation finished")
+    {
+        engine.settings()->setDirectoryServerOptions(options);
+        events.take();
+        EXPECT_FALSE(log.take().join("").contains("-secret"));
+        const DirectoryServerSynchronizer synchronizer(engine.get(), directory.caBundlePath());
+        return waitUntil([&] { return log.contains(lastLine); });
+    }
+
+    User user(const QString& name) const { return engine.users()->findUserByUserName(name); }
+
+    QByteArray pictureOf(const QString& name) const
+    {
+        return engine->userPictureEngine()->findUserPictureByUserId(user(name).m_userId).m_imageData;
+    }
+
+    QStringList namesWith(UserStatus status) const
+    {
+        QStringList names;
+        for (const User& user : engine.users()->allUsers()) {
+            if (user.m_status == status)
+                names.append(user.m_userName);
+        }
+        return names;
+    }
+
+    LogCapture log;
+    DirectoryPeer directory;
+    DirectoryServerOptions options = directory.options();
+    TestEngine engine;
+    EngineEventRecorder events{engine.get()};
+};
+
+} // namespace
+
+TEST_F(DirectorySync, createsUsersWithTheirFieldsAndPictureAndThenWritesNothing)
+{
+    directory.addPeople({"Ann"},
+                        "givenName: Ann   Marie\ngivenName: Annie\ntitle: Chief\ndescription: 1980-02-29\n"
+                        "mail: ann@example.org\nmail: chief@example.org");
+    directory.addPeople({"bob"}, "description: 19751231000000Z");
+    directory.addPeople({"carol"}, "description: in May");
+    directory.replace("Ann", "jpegPhoto", {hex("ffd8 00 01")});
+    options.m_fieldMapping.insert(UserPropertyKey::DateOfBirth, "DESCRIPTION");
+    options.m_isSslEnabled = true;
+    options.m_hostPort.m_port = directory.tlsPort();
+    ASSERT_TRUE(synchronize());
+
+    UserProperties expected;
+    expected.m_firstName = "Ann Marie";
+    expected.m_lastName = "Doe";
+    expected.m_jobTitle = "Chief";
+    expected.m_dateOfBirth = QDate(1980, 2, 29);
+    expected.m_emailAddresses = {"ann@example.org", "chief@example.org"};
+    expected.m_isUserFromDirectoryServer = true;
+    const User ann = user("ann");
+    EXPECT_EQ(ann, User::of(ann.m_userId, "ann", "", UserStatus::Active, false, expected,
+                            ann.m_createdUtcMillis, ann.m_createdUtcMillis));
+    EXPECT_EQ(pictureOf("ann"), hex("ffd8 00 01"));
+    EXPECT_EQ(user("bob").m_properties.m_dateOfBirth, QDate(1975, 12, 31));
+    EXPECT_TRUE(user("carol").m_properties.m_dateOfBirth.isNull());
+
+    engine->clearStorageCache();
+    ASSERT_TRUE(synchronize());
+    EXPECT_THAT(events.take(), IsEmpty());
+}
+
+TEST_F(DirectorySync, followsChangesOfWhatIsMappedAndKeepsTheRest)
+{
+    directory.addPeople({"ann"}, "title: Chief\njpegPhoto: old");
+    ASSERT_TRUE(synchronize());
+    User ann = user("ann");
+    ann.m_isAdmin = true;
+    ann.m_status = UserStatus::Suspended;
+    ann.m_passwordHash = User::passwordHash("last used");
+    ann.m_properties.m_jobDescription = "not mapped";
+    ann.m_properties.m_nickname = "mapped to no attribute's name";
+    engine.users()->updateUser(ann);
+
+    options.m_fieldMapping.insert(UserPropertyKey::Nickname, "*");
+    directory.replace("ann", "sn", {"Roe"});
+    directory.replace("ann", "title", {});
+    directory.replace("ann", "jpegPhoto", {"new"});
+    ASSERT_TRUE(synchronize());
+    ann.m_properties.m_lastName = "Roe";
+    ann.m_properties.m_jobTitle.clear();
+    ann.m_lastModifiedUtcMillis = user("ann").m_lastModifiedUtcMillis;
+    EXPECT_EQ(user("ann"), ann);
+    EXPECT_EQ(pictureOf("ann"), "new");
+
+    directory.replace("ann", "jpegPhoto", {});
+    ASSERT_TRUE(synchronize());
+    EXPECT_EQ(pictureOf("ann"), "new");
+}
+
+TEST_F(DirectorySync, skipsNamesThatAreInvalidAmbiguousOrLocal)
+{
+    const User admin = engine.addAdmin("admin");
+    directory.addPeople({"ann", "Admin", "two words", "twin", "other"});
+    directory.replace("other", "uid", {"Twin"});
+    ASSERT_TRUE(synchronize());
+
+    EXPECT_THAT(namesWith(UserStatus::Active), ElementsAre("admin", "ann"));
+    EXPECT_EQ(user("admin"), admin);
+    EXPECT_TRUE(log.contains("skipped 4 entries"));
+}
+
+TEST_F(DirectorySync, suspendsThoseWhoHaveLeftAndNeverBringsThemBack)
+{
+    engine.addUser("local");
+    directory.addPeople({"ann", "bob"});
+    ASSERT_TRUE(synchronize());
+
+    directory.remove("bob");
+    directory.replace("ann", "uid", {"anna", "ANN"});
+    ASSERT_TRUE(synchronize());
+    EXPECT_THAT(namesWith(UserStatus::Suspended), ElementsAre("bob"));
+
+    directory.addPeople({"bob"});
+    ASSERT_TRUE(synchronize());
+    EXPECT_THAT(namesWith(UserStatus::Suspended), ElementsAre("bob"));
+}
+
+TEST_F(DirectorySync, doesNotMissSomebodyWhoCameDuringTheSearch)
+{
+    directory.addPeople({"ann"});
+    ASSERT_TRUE(synchronize());
+
+    // As by his first login, when the search has passed the place of his entry.
+    directory.addPeople({"bob"});
+    QTimer::singleShot(0, [this] {
+        QTimer::singleShot(0, [this] {
+            User late = engine.addUser("late");
+            late.m_properties.m_isUserFromDirectoryServer = true;
+            engine.users()->updateUser(late);
+        });
+    });
+    ASSERT_TRUE(synchronize());
+    EXPECT_THAT(namesWith(UserStatus::Active), UnorderedElementsAre("ann", "bob", "late"));
+}
+
+TEST_F(DirectorySync, changesNothingOnTheWordOfADirectoryThatFailsOrHasLostMostPeople)
+{
+    directory.addPeople({"ann", "bob", "carol"});
+    ASSERT_TRUE(synchronize());
+    directory.remove("bob");
+    directory.remove("carol");
+    directory.addPeople({"dave"});
+
+    const DirectoryServerOptions good = options;
+    const auto expectNoChange = [&](const char* lastLine) {
+        EXPECT_TRUE(synchronize(lastLine)) << lastLine;
+        EXPECT_THAT(events.take(), IsEmpty()) << lastLine;
+        options = good;
+    };
+    expectNoChange("2 of 3 active users are missing");
+    options.m_attrNameForUserAuth = "employeeNumber";
+    expectNoChange("3 of 3 active users are missing");
+    options.m_baseDnForUserAuth = "ou=nowhere,dc=example,dc=org";
+    expectNoChange("synchronisation finished");
+    options.m_adminPassword = "wrong-secret";
+    expectNoChange("Invalid credentials");
+    directory.stop();
+    expectNoChange("synchronisation failed");
+}
+
+TEST_F(DirectorySync, takesWhatASearchCutShortHasFoundButSuspendsNobody)
+{
+    directory.addPeople({"ann", "bob", "carol"});
+    ASSERT_TRUE(synchronize());
+
+    DirectoryPeer limited({.m_entriesPerSearch = "3"});
+    limited.addPeople({"dave", "ann", "bob", "carol"});
+    options.m_hostPort = limited.options().m_hostPort;
+    ASSERT_TRUE(synchronize());
+    EXPECT_TRUE(log.contains("cut the search short"));
+    EXPECT_THAT(namesWith(UserStatus::Active), ElementsAre("ann", "bob", "carol", "dave"));
+}
+
+TEST_F(DirectorySync, followsItsOptionsAndComesBackAfterTheInterval)
+{
+    const FaultyPeer silent(FaultyPeer::FallsSilent);
+    const DirectoryServerSynchronizer synchronizer(engine.get(), directory.caBundlePath());
+    DirectoryServerOptions toSilent = options;
+    toSilent.m_hostPort.m_port = silent.port();
+
+    for (bool* flag : {&toSilent.m_isUserSyncEnabled, &toSilent.m_isDirectoryServerEnabled}) {
+        engine.settings()->setDirectoryServerOptions(toSilent);
+        ASSERT_TRUE(waitUntil([&] { return silent.openCount() == 1; }));
+        *flag = false;
+        engine.settings()->setDirectoryServerOptions(toSilent);
+        ASSERT_TRUE(waitUntil([&] { return silent.openCount() == 0; }));
+        *flag = true;
+    }
+
+    options.m_userSyncIntervalInMillis = -1;
+    engine.settings()->setDirectoryServerOptions(options);
+    ASSERT_TRUE(waitUntil([&] { return log.contains("synchronisation finished"); }));
+    directory.addPeople({"ann"});
+    EXPECT_TRUE(waitUntil([&] { return !user("ann").isNull(); }));
+    EXPECT_EQ(silent.acceptedCount(), 2);
+    EXPECT_FALSE(log.contains("no answer in time"));
+}
