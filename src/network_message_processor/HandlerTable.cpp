@@ -10,6 +10,8 @@ const HandlerTable& HandlerTable::global()
     static const HandlerTable table{
         connectionRows(),
         loginRows(),
+        selfRegistrationRows(),
+        mailRows(),
         sessionRows(),
         pushSettingRows(),
         callRows(),

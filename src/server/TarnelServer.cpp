@@ -1,6 +1,7 @@
 #include "server/TarnelServer.h"
 
 #include "client_server_protocol/messages/Connection.h"
+#include "directory_sync/DirectoryServerSynchronizer.h"
 #include "engine/Engine.h"
 #include "model/messages/TextMessage.h"
 #include "network/TcpConnectionPool.h"
@@ -53,6 +54,7 @@ TarnelServer::TarnelServer(const TarnelServerConfig& config, Engine* engine, QOb
     new UsersIntercomPermissionsChangeWatcher(engine, sessions, this);
     new CanUsersChangePasswordChangeWatcher(engine, this);
     m_remoteControlAccessKeeper = new RemoteControlAccessKeeper(sessions, select, this);
+    new DirectoryServerSynchronizer(engine, config.m_caBundlePath, this);
 
     connect(pushRule, &TextMessagePushRule::textMessagePushNotificationDue, this,
             &TarnelServer::textMessagePushNotificationDue);

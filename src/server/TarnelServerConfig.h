@@ -14,6 +14,9 @@ struct ServerDelays
     int sessionSaveMs = 60'000;
     int udpCryptKeyMs = 3'600'000;
     int certificateCheckMs = 5000;
+    int mailMs = 15'000; // until a mail is given up
+    int verificationCodeMs = 300'000;
+    int directoryLoginMs = 15'000;
 };
 
 struct TarnelServerConfig
@@ -22,6 +25,7 @@ struct TarnelServerConfig
     SslArgs m_sslArgs;
     bool m_isCloudModeEnabled = false;
     QString m_attachmentsDir;
+    QString m_caBundlePath = "/etc/ssl/certs/ca-certificates.crt"; // for the mail server and the directory
     int m_webApiUserSessionTimeoutInSeconds = 0;
     int m_mobileUserSessionTimeoutInSeconds = 0;
     ServerDelays m_delays;

@@ -23,13 +23,6 @@ HandlerRows rowsAwaitingHandlers()
         unhandled<SearchUserRequest>(gate::searchUsers),
         unhandled<UserThumbnailsRequest>(gate::always),
 
-        // Self-registration
-        unhandledBeforeLogin<IsUserNameAvailableRequest>(),
-        unhandledBeforeLogin<UserSelfRegistrationRequirementsRequest>(),
-        unhandledBeforeLogin<UserSelfRegistrationRequest>(),
-        unhandledBeforeLogin<SendEmailAddressVerificationCodeRequest>(),
-        unhandledBeforeLogin<CheckEmailAddressVerificationCodeRequest>(),
-
         // Settings and diagnostics
         unhandled<BasicGlobalPermissionsRequest>(gate::always),
         unhandled<BasicPublicRoomPermissionsRequest>(gate::always),
@@ -47,7 +40,6 @@ HandlerRows rowsAwaitingHandlers()
         unhandled<TestPushNotificationRequest>(gate::adminOnly),
         unhandled<SmtpServerOptionsRequest>(gate::adminOnly),
         unhandled<SetSmtpServerOptionsRequest>(gate::adminOnly),
-        unhandled<SendTestEmailRequest>(gate::adminOnly),
         unhandled<UserSelfRegistrationOptionsRequest>(gate::adminOnly),
         unhandled<SetUserSelfRegistrationOptionsRequest>(gate::adminOnly),
         unhandled<WebClientOptionsRequest>(gate::adminOnly),

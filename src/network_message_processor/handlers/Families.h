@@ -11,6 +11,8 @@ HandlerRows rowsAwaitingHandlers();
 
 HandlerRows connectionRows();
 HandlerRows loginRows();
+HandlerRows selfRegistrationRows();
+HandlerRows mailRows();
 HandlerRows sessionRows();
 HandlerRows pushSettingRows();
 

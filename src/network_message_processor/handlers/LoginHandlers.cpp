@@ -12,6 +12,7 @@
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/CredentialLimit.h"
 #include "network_message_processor/handlers/Families.h"
+#include "network_message_processor/routines/LoginViaDirectoryServerRoutine.h"
 #include "server/TarnelServer.h"
 #include "server/sessions/UserSession.h"
 #include "server/sessions/UserSessionPool.h"
@@ -25,6 +26,9 @@ namespace {
 
 constexpr int WebApiAccessTokenSize = 16;
 
+// Anybody can start one, and each has a connection and a thread.
+constexpr int MaxDirectoryLoginsAtOnce = 32;
+
 // A client may send the hash in place of the password. An account without a hash has no password at all, not
 // an empty one.
 bool isPasswordOf(const User& user, const QString& password)
@@ -35,17 +39,16 @@ bool isPasswordOf(const User& user, const QString& password)
                || ByteArrayUtil::areSecretsEqual(password.toUtf8(), stored));
 }
 
-bool belongsToDirectory(const User& user, const Engine* engine)
+bool belongsToDirectory(const QString& userName, const Engine* engine)
 {
-    return engine->serverPropertyEngine()->directoryServerOptions().m_isDirectoryServerEnabled
-           && (user.isNull() || user.m_properties.m_isUserFromDirectoryServer);
+    if (!engine->serverPropertyEngine()->directoryServerOptions().m_isDirectoryServerEnabled)
+        return false;
+    const User user = engine->userEngine()->findUserByUserName(userName);
+    return user.isNull() || user.m_properties.m_isUserFromDirectoryServer;
 }
 
-LoginResponseStatus checkCredentials(const User& user, const QString& password, const Engine* engine)
+LoginResponseStatus checkCredentials(const User& user, const QString& password)
 {
-    // This server cannot ask a directory, and the stored hash may be that of a password revoked there.
-    if (belongsToDirectory(user, engine))
-        return LoginResponseStatus::DirectoryServerUnavailableError;
     if (user.isNull())
         return LoginResponseStatus::NoSuchUserError;
     if (user.m_status != UserStatus::Active)
@@ -119,19 +122,60 @@ void admit(const User& user, const LoginRequest& request, const RequestContext& 
         commitQueue->afterCommit(session, {}, /*ifLost=*/[session] { delete session; });
 }
 
-void runLogin(const LoginRequest& request, const RequestContext& context, Reply<LoginResponse> reply)
+// For as long as it lives, a client is told UnknownError if the database throws. Otherwise it comes too late
+// to count.
+auto lastResort(const LoginRequest& request, const RequestContext& context, Reply<LoginResponse>& reply)
+{
+    return qScopeGuard([&] { reply.send(refusalOf(request, LoginResponseStatus::UnknownError, context)); });
+}
+
+void loginViaLocalDatabase(const LoginRequest& request, const RequestContext& context,
+                           Reply<LoginResponse>& reply)
+{
+    const User user = context.engine()->userEngine()->findUserByUserName(request.userName());
+    const LoginResponseStatus status = checkCredentials(user, request.password());
+    if (status != LoginResponseStatus::Success)
+        return reply.send(refusalOf(request, status, context));
+    if (request.clientDeviceToken().size() > MaxDeviceTokenLength)
+        return reply.send(refusalOf(request, LoginResponseStatus::UnknownError, context));
+    admit(user, request, context, reply);
+}
+
+// Never without the directory's word: the stored hash may be that of a password revoked there.
+void loginViaDirectoryServer(const LoginRequest& request, const RequestContext& context,
+                             Reply<LoginResponse>& reply)
 {
     const auto refuse = [&](LoginResponseStatus status) { reply.send(refusalOf(request, status, context)); };
-    // Comes too late to count, unless the database throws.
-    const auto lastResort = qScopeGuard([&] { refuse(LoginResponseStatus::UnknownError); });
-
-    const User user = context.engine()->userEngine()->findUserByUserName(request.userName());
-    const LoginResponseStatus status = checkCredentials(user, request.password(), context.engine());
-    if (status != LoginResponseStatus::Success)
-        return refuse(status);
+    TarnelServer* server = context.server();
+    if (request.userName().size() > MaxCredentialLength)
+        return refuse(LoginResponseStatus::NoSuchUserError);
+    if (request.password().size() > MaxCredentialLength)
+        return refuse(LoginResponseStatus::DirectoryServerInvalidCredentialsError);
     if (request.clientDeviceToken().size() > MaxDeviceTokenLength)
         return refuse(LoginResponseStatus::UnknownError);
-    admit(user, request, context, reply);
+    if (server->findChildren<LoginViaDirectoryServerRoutine*>(Qt::FindDirectChildrenOnly).size()
+        >= MaxDirectoryLoginsAtOnce)
+        return refuse(LoginResponseStatus::DirectoryServerUnavailableError);
+
+    auto* routine = new LoginViaDirectoryServerRoutine(request.userName(), request.password(),
+                                                       context.engine(), server->config(), /*parent=*/server);
+    QObject::connect(routine, &LoginViaDirectoryServerRoutine::done,
+                     [request, context, reply = std::move(reply)](LoginResponseStatus status) mutable {
+                         const auto guard = lastResort(request, context, reply);
+                         if (status == LoginResponseStatus::Success)
+                             loginViaLocalDatabase(request, context, reply);
+                         else
+                             reply.send(refusalOf(request, status, context));
+                     });
+}
+
+void runLogin(const LoginRequest& request, const RequestContext& context, Reply<LoginResponse> reply)
+{
+    const auto guard = lastResort(request, context, reply);
+    if (belongsToDirectory(request.userName(), context.engine()))
+        loginViaDirectoryServer(request, context, reply);
+    else
+        loginViaLocalDatabase(request, context, reply);
 }
 
 void login(const LoginRequest& request, const RequestContext& context, Reply<LoginResponse> reply)

@@ -113,20 +113,6 @@ TEST_F(Login, neitherHashesNorKeepsACredentialOfAbsurdLength)
     EXPECT_EQ(statusWithToken(longest), LoginResponseStatus::Success);
 }
 
-TEST_F(Login, neverFallsBackOnTheStoredPasswordWhileTheDirectoryIsInCharge)
-{
-    change(addUser("dirk"), [](User& user) { user.m_properties.m_isUserFromDirectoryServer = true; });
-    expectStatus("dirk", "dirk", LoginResponseStatus::Success);
-
-    DirectoryServerOptions options = engine()->serverPropertyEngine()->directoryServerOptions();
-    options.m_isDirectoryServerEnabled = true;
-    engine()->serverPropertyEngine()->setDirectoryServerOptions(options);
-
-    expectStatus("dirk", "dirk", LoginResponseStatus::DirectoryServerUnavailableError);
-    expectStatus("nobody", "secret", LoginResponseStatus::DirectoryServerUnavailableError);
-    expectStatus("ann", "ann", LoginResponseStatus::Success);
-}
-
 TEST_F(Login, reusesASessionOnlyForTheSameUserOnTheSamePhone)
 {
     const struct
