@@ -1,5 +1,6 @@
 #include "app/ServerStack.h"
 
+#include "attachment_file_storage/AttachmentFileStorage.h"
 #include "engine/DatabaseFailure.h"
 #include "network/TcpConnection.h"
 #include "network_message_processor/NetworkMessageProcessor.h"
@@ -25,7 +26,12 @@ void ServerStack::serve(const TarnelServerConfig& config)
     m_storage->commit();
 
     m_server = std::make_unique<TarnelServer>(config, engine());
-    m_networkMessageProcessor = new NetworkMessageProcessor(server(), /*parent=*/server());
+    m_attachmentFileStorage = std::make_unique<AttachmentFileStorage>(config.m_attachmentsDir, engine(),
+                                                                      m_server->connectionSelector());
+
+    HandlerServices services;
+    services.m_attachmentFileStorage = attachmentFileStorage();
+    m_networkMessageProcessor = new NetworkMessageProcessor(server(), services, /*parent=*/server());
     QObject::connect(server(), &TarnelServer::networkMessage, m_networkMessageProcessor,
                      &NetworkMessageProcessor::onNetworkMessage);
     m_server->restartTcpUdpListeners();

@@ -9,6 +9,7 @@
 
 #include <memory>
 
+class AttachmentFileStorage;
 class NetworkMessageProcessor;
 class TarnelServer;
 struct TarnelServerConfig;
@@ -25,13 +26,15 @@ public:
 
     Engine* engine() const { return m_engine.get(); }
 
-    // Both nullptr before serve.
+    // All nullptr before serve.
     TarnelServer* server() const { return m_server.get(); }
+    AttachmentFileStorage* attachmentFileStorage() const { return m_attachmentFileStorage.get(); }
     NetworkMessageProcessor* networkMessageProcessor() const { return m_networkMessageProcessor; }
 
 private:
     Storage* m_storage = nullptr;
     std::unique_ptr<Engine> m_engine;
     std::unique_ptr<TarnelServer> m_server;
+    std::unique_ptr<AttachmentFileStorage> m_attachmentFileStorage;
     NetworkMessageProcessor* m_networkMessageProcessor = nullptr;
 };

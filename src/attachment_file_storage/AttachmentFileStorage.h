@@ -10,16 +10,15 @@
 #include "attachment_file_storage/ImportResult.h"
 #include "client_server_protocol/messages/AttachmentTransfer.h"
 
-#include <QObject>
-
 #include <functional>
 #include <memory>
 #include <optional>
 
 class ConnectionSelector;
 class Engine;
+class QObject;
 
-class AttachmentFileStorage : public QObject
+class AttachmentFileStorage
 {
 public:
     // Called once. Only the end of the storage or an exception drops it uncalled.
@@ -29,7 +28,7 @@ public:
     // The directory is an absolute path, and need not exist. Verifications that the last run has left
     // unfinished begin again.
     AttachmentFileStorage(const QString& attachmentsDir, Engine* engine, const ConnectionSelector* selector);
-    ~AttachmentFileStorage() override;
+    ~AttachmentFileStorage();
 
     // Whether or not there is a file. It follows from the id alone.
     QString attachmentFilePathName(qint64 attachmentId) const;

@@ -5,9 +5,9 @@
 
 #include <QDebug>
 
-// For work that is done on behalf of a destructor, out of which an exception would end the process: a full
-// disk must not turn a logout into a crash. Does what the application does for a DataLayerException anywhere
-// else.
+// For work that is done on behalf of a destructor, out of which an exception would end the process, or after
+// which somebody must be answered in any case. Does what the application does for a DataLayerException
+// anywhere else.
 template<class Work>
 void catchDatabaseFailure(const Engine* engine, const Work& work)
 {

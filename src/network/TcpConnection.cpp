@@ -82,3 +82,13 @@ void TcpConnection::endWorkAside()
 {
     m_socketWorker->lane()->endWorkAside();
 }
+
+std::shared_ptr<void> TcpConnection::holdBackMessages()
+{
+    m_socketWorker->lane()->beginWorkAside(RequestLane::MaxWorkAside);
+    const auto release = [connection = QPointer(this)](void*) {
+        if (connection)
+            connection->m_socketWorker->lane()->endWorkAside(RequestLane::MaxWorkAside);
+    };
+    return std::shared_ptr<void>(nullptr, release);
+}

@@ -53,6 +53,9 @@ public:
     void beginWorkAside();
     void endWorkAside();
 
+    // None of this client's messages is delivered while the result lives, which may outlive the connection.
+    [[nodiscard]] std::shared_ptr<void> holdBackMessages();
+
 signals:
     void userSessionIdSet(TcpConnection* connection);
 

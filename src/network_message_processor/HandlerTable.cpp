@@ -25,6 +25,8 @@ const HandlerTable& HandlerTable::global()
         readMarkRows(),
         synchronisationRows(),
         historyRows(),
+        attachmentRows(),
+        attachmentTransferRows(),
         unservedRows(),
         rowsAwaitingHandlers(),
     };

@@ -60,9 +60,11 @@ bool refuseToHandle(const Request& request)
 
 } // namespace
 
-NetworkMessageProcessor::NetworkMessageProcessor(TarnelServer* server, QObject* parent)
+NetworkMessageProcessor::NetworkMessageProcessor(TarnelServer* server, const HandlerServices& services,
+                                                 QObject* parent)
     : QObject(parent),
       m_server(server),
+      m_services(services),
       m_table(HandlerTable::global()),
       m_statistician(new NetworkMessageStatistician(this))
 {
@@ -91,7 +93,7 @@ void NetworkMessageProcessor::processNetworkMessage(const NetworkMessage& messag
     // Made first, since a rule reads the database too, and may throw.
     AnyReply reply = replyTo(message, row, sendingTo(connection), connection);
     if (row && row->m_isServedBeforeLogin)
-        return handle(*row, message, RequestContext(m_server, connection), std::move(reply));
+        return handle(*row, message, RequestContext(m_server, m_services, connection), std::move(reply));
 
     UserSession* session =
         m_server->userSessionPool()->findUserSessionByUserSessionId(connection->userSessionId());
@@ -105,7 +107,8 @@ void NetworkMessageProcessor::processNetworkMessage(const NetworkMessage& messag
         return reply.send(refusalOf(message, permission.displayText()));
 
     // Only a rule grants, so there is a row.
-    const RequestContext context(m_server, connection, session->userId(), session->userSessionId());
+    const RequestContext context(m_server, m_services, connection, session->userId(),
+                                 session->userSessionId());
     handle(*row, message, context, std::move(reply));
 }
 
@@ -125,7 +128,8 @@ bool NetworkMessageProcessor::tryHandleBeforeLogin(const Request& request, Resul
     const HandlerRow* row = m_table.find(request.type());
     if (!row || !row->m_handler || !row->m_isServedBeforeLogin)
         return refuseToHandle(request);
-    row->m_handler(request, RequestContext(m_server, nullptr), replyTo(request, row, std::move(receiver)));
+    row->m_handler(request, RequestContext(m_server, m_services, nullptr),
+                   replyTo(request, row, std::move(receiver)));
     return true;
 }
 
@@ -145,7 +149,7 @@ bool NetworkMessageProcessor::tryHandleForUser(const Request& request, qint64 us
     const HandlerRow* row = m_table.find(request.type());
     if (!row->m_handler || row->m_isServedBeforeLogin)
         return refuseToHandle(request);
-    row->m_handler(request, RequestContext(m_server, nullptr, userId, userSessionId),
+    row->m_handler(request, RequestContext(m_server, m_services, nullptr, userId, userSessionId),
                    replyTo(request, row, std::move(receiver)));
     return true;
 }

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "engine/permissions/Permission.h"
+#include "network_message_processor/HandlerServices.h"
 #include "network_message_processor/RequestResult.h"
 
 #include <QObject>
@@ -22,7 +23,7 @@ public:
     using NetworkMessage = client_server_protocol::NetworkMessage;
     using Request = client_server_protocol::Request;
 
-    NetworkMessageProcessor(TarnelServer* server, QObject* parent);
+    NetworkMessageProcessor(TarnelServer* server, const HandlerServices& services, QObject* parent);
 
     TarnelServer* server() const { return m_server; }
 
@@ -50,6 +51,7 @@ private:
     void processNetworkMessage(const NetworkMessage& message, TcpConnection* connection);
 
     TarnelServer* const m_server;
+    const HandlerServices m_services;
     const HandlerTable& m_table;
     NetworkMessageStatistician* const m_statistician;
 };

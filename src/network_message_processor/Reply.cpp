@@ -97,6 +97,11 @@ void AnyReply::send(const RequestResult& result, const std::optional<RequestResu
         m_commitQueue, [receiver, result] { receiver(result); }, reportLoss);
 }
 
+std::shared_ptr<void> AnyReply::holdBackRequester() const
+{
+    return m_requester ? m_requester->holdBackMessages() : nullptr;
+}
+
 void AnyReply::sendFromPool(PoolWork work)
 {
     const auto promise = std::make_shared<QPromise<LastStep>>();

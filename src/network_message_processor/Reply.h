@@ -37,6 +37,9 @@ public:
     void fail();
     void sendFromPool(PoolWork work);
 
+    // The requester's next messages wait for as long as the result lives.
+    [[nodiscard]] std::shared_ptr<void> holdBackRequester() const;
+
     // For a message that expects nothing when all goes well.
     void dismiss() { m_receiver = nullptr; }
 
@@ -81,6 +84,21 @@ public:
         m_reply.sendFromPool([work = std::move(work), finish = std::move(finish)]() -> AnyReply::LastStep {
             return [finish, result = work()] { return std::make_shared<Response>(finish(result)); };
         });
+    }
+
+    // Gives the callback for short work that somebody else does aside: `finish` turns its result into the
+    // response. Until then the requester's next message waits, so to him it is an answer given at once.
+    template<class Finish>
+    auto sendInTurn(Finish finish, std::optional<Response> ifWritesLost = {})
+    {
+        const std::shared_ptr<void> hold = m_reply.holdBackRequester();
+        return [hold, reply = std::make_shared<Reply>(std::move(*this)), finish,
+                ifWritesLost](const auto& result) {
+            if (ifWritesLost)
+                reply->send(finish(result), *ifWritesLost);
+            else
+                reply->send(finish(result));
+        };
     }
 
 private:

@@ -4,14 +4,16 @@
 #include "server/TarnelServer.h"
 #include "server/sessions/UserSessionPool.h"
 
-RequestContext::RequestContext(TarnelServer* server, TcpConnection* connection)
-    : RequestContext(server, connection, -1, QByteArray())
+RequestContext::RequestContext(TarnelServer* server, const HandlerServices& services,
+                               TcpConnection* connection)
+    : RequestContext(server, services, connection, -1, QByteArray())
 {
 }
 
-RequestContext::RequestContext(TarnelServer* server, TcpConnection* connection, qint64 userId,
-                               const QByteArray& userSessionId)
+RequestContext::RequestContext(TarnelServer* server, const HandlerServices& services,
+                               TcpConnection* connection, qint64 userId, const QByteArray& userSessionId)
     : m_server(server),
+      m_services(services),
       m_connection(connection),
       m_userId(userId),
       m_userSessionId(userSessionId)

@@ -2,6 +2,8 @@
 // are looked up afresh each time, as either may have gone meanwhile.
 #pragma once
 
+#include "network_message_processor/HandlerServices.h"
+
 #include <QByteArray>
 #include <QPointer>
 
@@ -18,14 +20,15 @@ class RequestContext
 {
 public:
     // For what is served before login, which knows no user and no session even where the connection has one.
-    RequestContext(TarnelServer* server, TcpConnection* connection);
+    RequestContext(TarnelServer* server, const HandlerServices& services, TcpConnection* connection);
 
     // A request made inside this process has no connection, and need not have a session.
-    RequestContext(TarnelServer* server, TcpConnection* connection, qint64 userId,
-                   const QByteArray& userSessionId);
+    RequestContext(TarnelServer* server, const HandlerServices& services, TcpConnection* connection,
+                   qint64 userId, const QByteArray& userSessionId);
 
     TarnelServer* server() const { return m_server; }
     Engine* engine() const;
+    AttachmentFileStorage* attachmentFileStorage() const { return m_services.m_attachmentFileStorage; }
 
     // -1 before login.
     qint64 userId() const { return m_userId; }
@@ -39,6 +42,7 @@ public:
 
 private:
     TarnelServer* m_server;
+    HandlerServices m_services;
     QPointer<TcpConnection> m_connection;
     qint64 m_userId;
     QByteArray m_userSessionId;

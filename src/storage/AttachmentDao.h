@@ -25,6 +25,9 @@ public:
     virtual AttachmentSet selectAttachmentsByTextMessageId(qint64 textMessageId) = 0;
     virtual AttachmentSet selectAttachmentsByAttachmentIds(const FlatSet<qint64>& attachmentIds) = 0;
 
+    // Reads the whole table.
+    virtual AttachmentSet selectAttachmentsByState(AttachmentState state) = 0;
+
     // Those of all messages that the user has sent.
     virtual FlatSet<qint64> attachmentIdsByUserId(qint64 userId) = 0;
     virtual qint64 attachmentCount() = 0;

@@ -3,7 +3,6 @@
 #include "tasks/FileHashCalculatorTask.h"
 
 #include <QDebug>
-#include <QThreadPool>
 
 FileHashCalculator::FileHashCalculator(const QString& filePath, QObject* parent)
     : QObject(parent),
@@ -16,7 +15,7 @@ FileHashCalculator::~FileHashCalculator()
     SmartRunnable::requestInterruption(m_taskId);
 }
 
-void FileHashCalculator::startAndDeleteWhenFinished()
+void FileHashCalculator::startAndDeleteWhenFinished(QThreadPool* pool)
 {
     if (m_taskId != NoTask) {
         qCritical() << "This method can only be called once for a single instance of FileHashCalculator.";
@@ -24,11 +23,12 @@ void FileHashCalculator::startAndDeleteWhenFinished()
     }
 
     auto* task = new FileHashCalculatorTask(m_filePath);
+    task->flushFileAndFoldersUpTo(m_topFolderToFlush);
     m_taskId = task->smartRunnableId();
     connect(task, &FileHashCalculatorTask::progress, this, &FileHashCalculator::progress);
     connect(task, &FileHashCalculatorTask::finished, this, &FileHashCalculator::onFinished);
     task->moveToThread(nullptr); // a pool thread will delete it
-    QThreadPool::globalInstance()->start(task);
+    pool->start(task);
 }
 
 void FileHashCalculator::onFinished(const QByteArray& result, const QString& errorString)

@@ -6,7 +6,7 @@
 //     calculator->startAndDeleteWhenFinished();
 #pragma once
 
-#include <QObject>
+#include <QThreadPool>
 
 class FileHashCalculator : public QObject
 {
@@ -16,7 +16,11 @@ public:
     explicit FileHashCalculator(const QString& filePath, QObject* parent = nullptr);
     ~FileHashCalculator() override;
 
-    void startAndDeleteWhenFinished();
+    // Before the start. A digest then also means that the file will survive a power cut: its bytes are on the
+    // disk, and so are the entries that lead to it from the given folder.
+    void flushFileAndFoldersUpTo(const QString& topFolder) { m_topFolderToFlush = topFolder; }
+
+    void startAndDeleteWhenFinished(QThreadPool* pool = QThreadPool::globalInstance());
 
 signals:
     // At most twice a second, so not at all for a small file.
@@ -31,5 +35,6 @@ private:
     void onFinished(const QByteArray& result, const QString& errorString);
 
     const QString m_filePath;
+    QString m_topFolderToFlush;
     qint64 m_taskId = NoTask;
 };

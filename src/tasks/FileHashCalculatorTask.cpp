@@ -4,13 +4,51 @@
 
 #include <QElapsedTimer>
 #include <QFile>
+#include <QFileInfo>
+#include <QScopeGuard>
 
 #include <algorithm>
+#include <cerrno>
 #include <exception>
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace {
 
 constexpr qint64 PieceSize = 10 * 1024 * 1024;
+
+// Waits for the piece before the read position, and sends the next one on its way. So the disk works while
+// the piece is hashed, and another writer's flush does not queue up behind gigabytes.
+bool beginFlushOfPiece(const QFile& file)
+{
+    const qint64 position = file.pos();
+    const auto sync = [&](qint64 start, unsigned flags) {
+        // Where the system cannot do this, the flush at the end does it all. An I/O error is told only once.
+        return ::sync_file_range(file.handle(), start, PieceSize, flags) == 0
+               || (errno != EIO && errno != ENOSPC);
+    };
+    return (position < PieceSize || sync(position - PieceSize, SYNC_FILE_RANGE_WAIT_BEFORE))
+           && sync(position, SYNC_FILE_RANGE_WRITE);
+}
+
+bool flushFolder(const QString& folder)
+{
+    const int descriptor = ::open(QFile::encodeName(folder), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor < 0)
+        return false;
+    const auto cleanUp = qScopeGuard([&] { ::close(descriptor); });
+    return ::fsync(descriptor) == 0 || errno == EINVAL; // some file systems flush no folders
+}
+
+bool flushFolders(QString path, const QString& topFolder)
+{
+    while (path.size() > topFolder.size()) {
+        path = QFileInfo(path).path();
+        if (!flushFolder(path))
+            return false;
+    }
+    return true;
+}
 
 } // namespace
 
@@ -42,9 +80,12 @@ void FileHashCalculatorTask::hashFile()
     Sha1::Hasher hash;
     const qint64 size = file.size();
     QByteArray piece(std::min(size, PieceSize), Qt::Uninitialized);
+    const bool flushes = !m_topFolderToFlush.isEmpty();
     while (file.pos() < size) {
         if (isInterruptionRequested())
             return;
+        if (flushes && !beginFlushOfPiece(file))
+            return fail("flush", qt_error_string());
         const qint64 readCount = file.read(piece.data(), piece.size());
         if (readCount <= 0)
             return fail("read", file.errorString());
@@ -55,6 +96,8 @@ void FileHashCalculatorTask::hashFile()
             emit progress(file.pos(), size);
         }
     }
+    if (flushes && (::fsync(file.handle()) != 0 || !flushFolders(m_filePath, m_topFolderToFlush)))
+        return fail("flush", qt_error_string());
     emit finished(hash.finish(), QString());
 }
 

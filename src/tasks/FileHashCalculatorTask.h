@@ -13,6 +13,8 @@ class FileHashCalculatorTask : public QObject, public SmartRunnable
 public:
     explicit FileHashCalculatorTask(const QString& filePath, int progressIntervalMs = 500);
 
+    void flushFileAndFoldersUpTo(const QString& topFolder) { m_topFolderToFlush = topFolder; }
+
 signals:
     void progress(qint64 bytesProcessed, qint64 bytesTotal);
     void finished(const QByteArray& result, const QString& errorString);
@@ -24,4 +26,5 @@ private:
 
     const QString m_filePath;
     const int m_progressIntervalMs;
+    QString m_topFolderToFlush; // empty for no flush
 };

@@ -130,6 +130,11 @@ AttachmentSet AttachmentEngine::attachmentsByAttachmentIds(const FlatSet<qint64>
     return m_storage->attachmentDao()->selectAttachmentsByAttachmentIds(attachmentIds);
 }
 
+AttachmentSet AttachmentEngine::attachmentsByState(AttachmentState state) const
+{
+    return m_storage->attachmentDao()->selectAttachmentsByState(state);
+}
+
 qint64 AttachmentEngine::attachmentCount() const
 {
     return m_storage->attachmentDao()->attachmentCount();

@@ -31,6 +31,7 @@ public:
     Attachment findAttachmentByAttachmentId(qint64 attachmentId) const;
     AttachmentSet attachmentsByTextMessageId(qint64 textMessageId) const;
     AttachmentSet attachmentsByAttachmentIds(const FlatSet<qint64>& attachmentIds) const;
+    AttachmentSet attachmentsByState(AttachmentState state) const; // looks at every attachment
     qint64 attachmentCount() const;
 
     QList<EntityPage> paginateAttachmentsByRoomId(qint64 roomId, int pageSize) const;

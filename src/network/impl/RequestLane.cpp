@@ -8,7 +8,6 @@
 namespace {
 
 constexpr qint64 NanosecondsBetweenBreaks = 5'000'000;
-constexpr int MaxWorkAsideCount = 4;
 
 } // namespace
 
@@ -33,9 +32,9 @@ void RequestLane::endBreak()
     askForTurn(&Mailbox::post);
 }
 
-void RequestLane::endWorkAside()
+void RequestLane::endWorkAside(int weight)
 {
-    --m_workAsideCount;
+    m_workAside -= weight;
     m_hasWorkAsideEndedSinceBreak = true;
     if (std::exchange(m_isWaitingForWorkAside, false))
         askForTurn(&Mailbox::post);
@@ -54,7 +53,7 @@ void RequestLane::askForTurn(void (Mailbox::*post)(Mailbox::Task))
 
 void RequestLane::takeTurn()
 {
-    m_isWaitingForWorkAside = m_workAsideCount >= MaxWorkAsideCount;
+    m_isWaitingForWorkAside = m_workAside >= MaxWorkAside;
     if (m_isWaitingForWorkAside)
         return;
 

@@ -23,8 +23,9 @@ public:
 
     // From the main thread, around work that a task has left for later. The lane stands still while
     // too much of that is unfinished.
-    void beginWorkAside() { ++m_workAsideCount; }
-    void endWorkAside();
+    static constexpr int MaxWorkAside = 4;
+    void beginWorkAside(int weight = 1) { m_workAside += weight; }
+    void endWorkAside(int weight = 1);
 
 private:
     void askForTurn(void (Mailbox::*post)(Mailbox::Task));
@@ -36,7 +37,7 @@ private:
     const Mailbox::Task m_onBreak;
     qint64 m_nanosecondsSinceBreak = 0;
     bool m_hasWorkAsideEndedSinceBreak = false;
-    int m_workAsideCount = 0;
+    int m_workAside = 0;
     bool m_isWaitingForWorkAside = false;
 
     QMutex m_mutex;

@@ -46,12 +46,16 @@ Permission mayReact(const Asker& asker, qint64 textMessageId)
         permissions.canReactToTextMessagesWithEmoji(message.isComment()).isGranted());
 }
 
+TextMessage findTextMessageToAttachTo(const Asker& asker, qint64 roomId, qint64 textMessageId)
+{
+    if (textMessageId == OwnLatestTextMessageId)
+        return asker.engine()->textMessageEngine()->lastTextMessageByUserIdAndRoomId(asker.userId(), roomId);
+    return asker.findTextMessage(textMessageId);
+}
+
 Permission mayAttach(const Asker& asker, qint64 roomId, qint64 textMessageId, qint64 nowUtcMillis)
 {
-    const TextMessage message =
-        textMessageId == OwnLatestTextMessageId
-            ? asker.engine()->textMessageEngine()->lastTextMessageByUserIdAndRoomId(asker.userId(), roomId)
-            : asker.findTextMessage(textMessageId);
+    const TextMessage message = findTextMessageToAttachTo(asker, roomId, textMessageId);
     if (message.isNull())
         return denials::noSuchTextMessage(textMessageId);
 

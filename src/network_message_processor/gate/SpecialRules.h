@@ -30,6 +30,9 @@ Permission mayRewrite(const Asker& asker, qint64 textMessageId, TextMessageType 
 // An unknown message passes: the handler has an answer of its own for it.
 Permission mayReact(const Asker& asker, qint64 textMessageId);
 
+// Null if there is none. The room counts only for OwnLatestTextMessageId.
+TextMessage findTextMessageToAttachTo(const Asker& asker, qint64 roomId, qint64 textMessageId);
+
 // To a message of his own that is new or has no text, he is sending a file; to any other, he is adding one.
 Permission mayAttach(const Asker& asker, qint64 roomId, qint64 textMessageId,
                      qint64 nowUtcMillis = QDateTime::currentMSecsSinceEpoch());

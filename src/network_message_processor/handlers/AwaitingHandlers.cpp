@@ -50,24 +50,6 @@ HandlerRows rowsAwaitingHandlers()
         unhandled<DeleteServerCrashReportsRequest>(gate::adminOnly),
         unhandled<ClearStorageCacheRequest>(gate::adminOnly),
 
-        // Attachments
-        unhandled<CreateAttachmentRequest>(gate::createAttachment),
-        unhandled<AppendAttachmentChunkRequest>(gate::uploadAttachment),
-        unhandled<UpdateAttachmentStateRequest>(gate::uploadAttachment),
-        unhandled<SetAttachmentFileChecksumRequest>(gate::uploadAttachment),
-        unhandled<SetAttachmentThumbnailRequest>(gate::uploadAttachment),
-        unhandled<RenameAttachmentRequest>(gate::changeAttachment),
-        unhandled<DeleteAttachmentRequest>(gate::changeAttachment),
-        unhandled<MoveAttachmentToAnotherTextMessageRequest>(gate::moveAttachment),
-        unhandled<AttachmentChunkRequest>(gate::downloadAttachment),
-        unhandled<AttachmentThumbnailRequest>(gate::downloadAttachment),
-        unhandled<AttachmentsRequest>(gate::downloadAttachments),
-        unhandled<AttachmentPagesRequest>(gate::readRoom),
-        unhandled<AttachmentSummaryChecksumsRequest>(gate::always),
-        unhandled<AttachmentIdToLastModifiedRequest>(gate::always), // empty for a non-member
-        unhandled<AttachmentFileInfoRequest>(gate::always),
-        unhandled<AttachmentChecksumCalculationProgressBroadcast>(gate::always),
-
         // Presence
         unhandled<PresenceStatusesRequest>(gate::always),
         unhandled<SetPresenceStatusRequest>(gate::always),

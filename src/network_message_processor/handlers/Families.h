@@ -28,5 +28,7 @@ HandlerRows textMessageRows();
 HandlerRows readMarkRows();
 HandlerRows synchronisationRows();
 HandlerRows historyRows();
+HandlerRows attachmentRows();
+HandlerRows attachmentTransferRows();
 
 } // namespace handlers

@@ -1,9 +1,10 @@
 // A client that was away finds what has changed in its rooms, in narrowing steps: a checksum for each room,
-// the pages of a room, the ids and times on a page, and last the messages. To anybody but its members a room
-// looks as if it did not exist.
+// the pages of a room, the ids and times on a page, and last the messages or attachments. To anybody but its
+// members a room looks as if it did not exist.
 #include "client_server_protocol/messages/Synchronisation.h"
 #include "common/Sha1.h"
 #include "engine/Engine.h"
+#include "engine/attachments/AttachmentEngine.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
@@ -41,55 +42,91 @@ EntityIdRange narrowToFit(const EntityIdToLastModifiedMap& map, EntityIdRange ra
     return range;
 }
 
-EntityIdToLastModifiedMap visibleMessagesIn(qint64 roomId, const RequestContext& context)
+// The two kinds of things that are synchronised.
+struct Messages
+{
+    static EntityIdToLastModifiedMap mapOf(qint64 roomId, const Engine* engine)
+    {
+        return engine->textMessageEngine()->textMessageIdToLastModifiedMap(roomId);
+    }
+    static QByteArray checksumOf(qint64 roomId, int pageSize, const Engine* engine)
+    {
+        return engine->textMessageEngine()->textMessageSummaryChecksum(roomId, pageSize);
+    }
+};
+
+struct Attachments
+{
+    static EntityIdToLastModifiedMap mapOf(qint64 roomId, const Engine* engine)
+    {
+        return engine->attachmentEngine()->attachmentIdToLastModifiedMap(roomId);
+    }
+    static QByteArray checksumOf(qint64 roomId, int pageSize, const Engine* engine)
+    {
+        return engine->attachmentEngine()->attachmentsSummaryChecksum(roomId, pageSize);
+    }
+};
+
+template<class Kind>
+EntityIdToLastModifiedMap visibleIn(qint64 roomId, const RequestContext& context)
 {
     if (!context.engine()->roomEngine()->isUserInRoom(context.userId(), roomId))
         return {};
-    return context.engine()->textMessageEngine()->textMessageIdToLastModifiedMap(roomId);
+    return Kind::mapOf(roomId, context.engine());
 }
 
-void summaryChecksums(const TextMessageSummaryChecksumsRequest& request, const RequestContext& context,
-                      Reply<TextMessageSummaryChecksumsResponse> reply)
+template<class Kind, class Response>
+void sendSummaryChecksums(qint32 requestId, int pageSize, const RequestContext& context,
+                          Reply<Response>& reply)
 {
-    const TextMessageEngine* messages = context.engine()->textMessageEngine();
-    const int pageSize = request.textMessagesPerPage();
+    const Engine* engine = context.engine();
     RoomChecksums checksums;
     QMap<qint64, EntityIdToLastModifiedMap> forPool;
-    for (const qint64 roomId :
-         context.engine()->userToRoomRelationEngine()->roomIdsByUserId(context.userId())) {
-        if (pageSize < UsualPageSize
-            && messages->textMessageIdToLastModifiedMap(roomId).size() > LargeRoomSize)
-            forPool.insert(roomId, messages->textMessageIdToLastModifiedMap(roomId));
+    for (const qint64 roomId : engine->userToRoomRelationEngine()->roomIdsByUserId(context.userId())) {
+        if (pageSize < UsualPageSize && Kind::mapOf(roomId, engine).size() > LargeRoomSize)
+            forPool.insert(roomId, Kind::mapOf(roomId, engine));
         else
-            checksums.insert(roomId, messages->textMessageSummaryChecksum(roomId, pageSize));
+            checksums.insert(roomId, Kind::checksumOf(roomId, pageSize, engine));
     }
     if (forPool.isEmpty())
-        return reply.send(TextMessageSummaryChecksumsResponse(request.requestId(), checksums));
+        return reply.send(Response(requestId, checksums));
 
-    reply.sendFromPool([requestId = request.requestId(), pageSize, checksums, forPool] {
+    reply.sendFromPool([requestId, pageSize, checksums, forPool] {
         RoomChecksums all = checksums;
         for (const auto& [roomId, map] : forPool.asKeyValueRange())
             all.insert(roomId, SummaryChecksum(pageSize).calculate(map));
-        return TextMessageSummaryChecksumsResponse(requestId, all);
+        return Response(requestId, all);
     });
 }
 
-void pages(const TextMessagePagesRequest& request, const RequestContext& context,
-           Reply<TextMessagePagesResponse> reply)
+template<class Kind, class Response>
+Response idsAndTimes(qint32 requestId, qint64 roomId, EntityIdRange askedRange, const RequestContext& context)
 {
-    reply.sendFromPool([request, map = visibleMessagesIn(request.roomId(), context)] {
+    const EntityIdToLastModifiedMap map = visibleIn<Kind>(roomId, context);
+    const EntityIdRange range = narrowToFit(map, askedRange);
+    return Response(requestId, roomId, range, map.submap(range));
+}
+
+void messageSummaryChecksums(const TextMessageSummaryChecksumsRequest& request, const RequestContext& context,
+                             Reply<TextMessageSummaryChecksumsResponse> reply)
+{
+    sendSummaryChecksums<Messages>(request.requestId(), request.textMessagesPerPage(), context, reply);
+}
+
+void messagePages(const TextMessagePagesRequest& request, const RequestContext& context,
+                  Reply<TextMessagePagesResponse> reply)
+{
+    reply.sendFromPool([request, map = visibleIn<Messages>(request.roomId(), context)] {
         return TextMessagePagesResponse(request.requestId(), request.roomId(),
                                         paginateToFit(map, request.textMessagesPerPage()));
     });
 }
 
-TextMessageIdToLastModifiedResponse idsAndTimes(const TextMessageIdToLastModifiedRequest& request,
-                                                const RequestContext& context)
+TextMessageIdToLastModifiedResponse messageIdsAndTimes(const TextMessageIdToLastModifiedRequest& request,
+                                                       const RequestContext& context)
 {
-    const EntityIdToLastModifiedMap map = visibleMessagesIn(request.roomId(), context);
-    const EntityIdRange range = narrowToFit(map, request.textMessageIdRange());
-    return TextMessageIdToLastModifiedResponse(request.requestId(), request.roomId(), range,
-                                               map.submap(range));
+    return idsAndTimes<Messages, TextMessageIdToLastModifiedResponse>(request.requestId(), request.roomId(),
+                                                                      request.textMessageIdRange(), context);
 }
 
 TextMessagesResponse messagesByIds(const TextMessagesRequest& request, const RequestContext& context)
@@ -114,15 +151,60 @@ TextMessagesResponse messagesByIds(const TextMessagesRequest& request, const Req
     return TextMessagesResponse(request.requestId(), messages);
 }
 
+void attachmentSummaryChecksums(const AttachmentSummaryChecksumsRequest& request,
+                                const RequestContext& context,
+                                Reply<AttachmentSummaryChecksumsResponse> reply)
+{
+    sendSummaryChecksums<Attachments>(request.requestId(), request.attachmentsPerPage(), context, reply);
+}
+
+void attachmentPages(const AttachmentPagesRequest& request, const RequestContext& context,
+                     Reply<AttachmentPagesResponse> reply)
+{
+    const EntityIdToLastModifiedMap map = Attachments::mapOf(request.roomId(), context.engine());
+    const auto paginate = [request, map] {
+        return AttachmentPagesResponse(request.requestId(), request.roomId(),
+                                       paginateToFit(map, request.attachmentsPerPage()));
+    };
+    if (map.size() > LargeRoomSize)
+        reply.sendFromPool(paginate);
+    else
+        reply.send(paginate());
+}
+
+AttachmentIdToLastModifiedResponse attachmentIdsAndTimes(const AttachmentIdToLastModifiedRequest& request,
+                                                         const RequestContext& context)
+{
+    return idsAndTimes<Attachments, AttachmentIdToLastModifiedResponse>(request.requestId(), request.roomId(),
+                                                                        request.attachmentIdRange(), context);
+}
+
+AttachmentsResponse attachmentsByIds(const AttachmentsRequest& request, const RequestContext& context)
+{
+    AnswerBudget budget;
+    AttachmentSet attachments;
+    for (const qint64 id : request.attachmentIds()) {
+        const Attachment attachment = context.engine()->attachmentEngine()->findAttachmentByAttachmentId(id);
+        const qsizetype size = AnswerBudget::sizeOf(attachment);
+        if (AnswerBudget::canNeverHold(size))
+            continue;
+        if (!budget.take(size))
+            break;
+        attachments.insert(attachment);
+    }
+    return AttachmentsResponse(request.requestId(), attachments);
+}
+
 } // namespace
 
 HandlerRows synchronisationRows()
 {
     return {
-        on(gate::always, summaryChecksums),
-        on(gate::always, pages),
-        on(gate::always, idsAndTimes),
-        on(gate::always, messagesByIds),
+        on(gate::always, messageSummaryChecksums),    on(gate::always, messagePages),
+        on(gate::always, messageIdsAndTimes),         on(gate::always, messagesByIds),
+
+        on(gate::always, attachmentSummaryChecksums), on(gate::readRoom, attachmentPages),
+        on(gate::always, attachmentIdsAndTimes),      on(gate::downloadAttachments, attachmentsByIds),
     };
 }
 

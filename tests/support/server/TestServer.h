@@ -40,6 +40,7 @@ public:
     quint16 port() const;
     Engine* engine() const { return m_stack->engine(); }
     TarnelServer* server() const { return m_stack->server(); }
+    AttachmentFileStorage* attachmentFileStorage() const { return m_stack->attachmentFileStorage(); }
     NetworkMessageProcessor* networkMessageProcessor() const { return m_stack->networkMessageProcessor(); }
     const TemporaryDatabase& database() const { return m_database; }
 

@@ -64,6 +64,11 @@ public:
         return all<Attachment>({"SELECT * FROM ATTACHMENT WHERE ATTACHMENT_ID IN (%1)", attachmentIds});
     }
 
+    AttachmentSet selectAttachmentsByState(AttachmentState state) override
+    {
+        return all<Attachment>("SELECT * FROM ATTACHMENT WHERE ATTACHMENT_STATE = ?", state);
+    }
+
     FlatSet<qint64> attachmentIdsByUserId(qint64 userId) override
     {
         return all<qint64>(

@@ -48,6 +48,10 @@ public:
 
     // The database answers these.
     qint64 nextAttachmentId() override { return m_dao->nextAttachmentId(); }
+    AttachmentSet selectAttachmentsByState(AttachmentState state) override
+    {
+        return m_dao->selectAttachmentsByState(state);
+    }
     FlatSet<qint64> attachmentIdsByUserId(qint64 userId) override
     {
         return m_dao->attachmentIdsByUserId(userId);

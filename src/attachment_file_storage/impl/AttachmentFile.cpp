@@ -1,0 +1,91 @@
+#include "attachment_file_storage/impl/AttachmentFile.h"
+
+#include "attachment_file_storage/impl/AttachmentStorageUtil.h"
+
+#include <QDebug>
+
+AttachmentFile::ChunkError
+AttachmentFile::writeAttachmentChunk(qint64 chunkOffset, const QByteArray& chunkData, qint64 declaredFileSize)
+{
+    if (!m_file.isWritable() && !openForWriting())
+        return ChunkError::FileWriteError;
+
+    const qint64 size = m_file.size();
+    if (size < chunkOffset) {
+        complain("Chunk offset is greater than file size:")
+            << "; chunkOffset:" << chunkOffset << "; m_file.size():" << size;
+        return ChunkError::WrongChunkOffsetError;
+    }
+    if (size > chunkOffset && !m_file.resize(chunkOffset)) {
+        complain("Cannot resize file:") << "; chunkOffset:" << chunkOffset << "; m_file.size():" << size;
+        return ChunkError::FileWriteError;
+    }
+    if (chunkOffset + chunkData.size() > declaredFileSize) {
+        complain("chunkData too long:")
+            << "; attachmentFileSizeReportedByClient:" << declaredFileSize
+            << "; m_file.size():" << chunkOffset << "; chunkData.length():" << chunkData.size();
+        return ChunkError::ChunkDataTooLongError;
+    }
+
+    if (!seek(chunkOffset))
+        return ChunkError::FileWriteError;
+    // QFile goes on by itself while it can, so a short write means a full disk or the like.
+    if (m_file.write(chunkData) != chunkData.size()) {
+        complain("Cannot write to the file:") << "; chunkOffset:" << chunkOffset;
+        return ChunkError::FileWriteError;
+    }
+    return ChunkError::NoError;
+}
+
+std::optional<QByteArray> AttachmentFile::readAttachmentChunk(qint64 chunkOffset, qint64 chunkLength)
+{
+    if (!m_file.isOpen() && !m_file.open(QIODevice::ReadOnly | QIODevice::Unbuffered)) {
+        complain("Cannot open the file for reading:");
+        return std::nullopt;
+    }
+
+    const qint64 size = m_file.size();
+    const qint64 start = std::min(chunkOffset, size);
+    if (!seek(start))
+        return std::nullopt;
+
+    QByteArray data(std::clamp<qint64>(chunkLength, 0, size - start), Qt::Uninitialized);
+    const qint64 readCount = chunkLength < 0 ? -1 : m_file.read(data.data(), data.size());
+    if (readCount < 0) {
+        complain("Cannot read from the file:")
+            << "; chunkLength:" << chunkLength << "; chunkOffset:" << chunkOffset;
+        return std::nullopt;
+    }
+    data.truncate(readCount);
+    return data;
+}
+
+void AttachmentFile::deleteAlongWithThumbnail()
+{
+    AttachmentStorageUtil::deleteFile(AttachmentStorageUtil::thumbnailFilePathName(m_path));
+    AttachmentStorageUtil::deleteFile(m_path);
+    m_file.close();
+}
+
+bool AttachmentFile::openForWriting()
+{
+    m_file.close(); // a download may have opened it
+    return AttachmentStorageUtil::createFile(m_path, [this] {
+        if (!m_file.open(QIODevice::ReadWrite | QIODevice::Unbuffered))
+            complain("Cannot open the file for read/write:");
+        return m_file.isOpen();
+    });
+}
+
+bool AttachmentFile::seek(qint64 chunkOffset)
+{
+    if (chunkOffset >= 0 && m_file.seek(chunkOffset))
+        return true;
+    complain("Cannot seek the file:") << "; chunkOffset:" << chunkOffset;
+    return false;
+}
+
+QDebug AttachmentFile::complain(const char* text) const
+{
+    return qCritical() << text << m_path << ";" << m_file.errorString();
+}

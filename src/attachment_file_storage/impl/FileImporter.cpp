@@ -1,0 +1,157 @@
+#include "attachment_file_storage/impl/FileImporter.h"
+
+#include "attachment_file_storage/impl/AttachmentFileRemover.h"
+#include "attachment_file_storage/impl/AttachmentStorageUtil.h"
+#include "attachment_file_storage/impl/AttachmentVerifier.h"
+#include "common/CommitQueue.h"
+#include "common/files/FileUtil.h"
+#include "diagnostics/ExecutionMonitor.h"
+#include "engine/Engine.h"
+#include "engine/attachments/AttachmentEngine.h"
+
+#include <QDebug>
+#include <QFutureWatcher>
+#include <QPointer>
+#include <QPromise>
+#include <QScopeGuard>
+
+namespace {
+
+constexpr int ThreadCount = 4;
+constexpr qsizetype PieceSize = 1024 * 1024;
+
+// Overwrites nothing, and leaves nothing behind unless it succeeds.
+bool copyFile(QFile* source, const QString& path, const QPromise<bool>& promise)
+{
+    std::unique_ptr<QFile> target;
+    const auto create = [&] {
+        target = FileUtil::open(path, QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered);
+        return target != nullptr;
+    };
+    if (!AttachmentStorageUtil::createFile(path, create))
+        return false;
+
+    QByteArray piece(PieceSize, Qt::Uninitialized);
+    while (!promise.isCanceled()) {
+        const qint64 size = source->read(piece.data(), piece.size());
+        if (size == 0)
+            return true;
+        if (size < 0 || target->write(piece.data(), size) != size) {
+            qCritical() << "Cannot copy file to:" << path << ";"
+                        << (size < 0 ? source : target.get())->errorString();
+            break;
+        }
+    }
+    AttachmentStorageUtil::deleteFile(path);
+    return false;
+}
+
+} // namespace
+
+// One file on its way. It deletes itself at the end.
+class FileImporter::Import : public QObject
+{
+public:
+    using QObject::QObject;
+    ~Import() override { copying.cancel(); }
+
+    // The receiver gets a turn of its own, in which it may go on to the next file, or throw.
+    void end(ImportResult result)
+    {
+        isOver = true;
+        const auto tell = [this, result] {
+            deleteLater();
+            if (context)
+                receiver(result);
+        };
+        QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection);
+    }
+
+    qint64 attachmentId = 0;
+    std::shared_ptr<QFile> source; // open, so that its name may go
+    QPointer<QObject> context;
+    Receiver receiver;
+    QFutureWatcher<bool> copying;
+    bool isBeingVerified = false;
+    bool isOver = false;
+};
+
+FileImporter::FileImporter(const QString& rootDir, Engine* engine, AttachmentVerifier* verifier,
+                           AttachmentFileRemover* remover)
+    : m_rootDir(rootDir),
+      m_engine(engine),
+      m_verifier(verifier),
+      m_remover(remover)
+{
+    m_threads.setObjectName("FileImporter");
+    m_threads.setMaxThreadCount(ThreadCount);
+}
+
+FileImporter::~FileImporter()
+{
+    qDeleteAll(QObjectList(children()));
+}
+
+void FileImporter::start(qint64 attachmentId, const QString& sourcePath, QObject* context, Receiver receiver)
+{
+    auto* file = new Import(this);
+    file->attachmentId = attachmentId;
+    file->source = FileUtil::open(sourcePath, QIODevice::ReadOnly | QIODevice::Unbuffered);
+    file->context = context;
+    file->receiver = std::move(receiver);
+
+    // Queued, since a destructor is no place for the database to throw.
+    connect(
+        context, &QObject::destroyed, file, [this, file] { abandon(file); }, Qt::QueuedConnection);
+
+    // Before its commit the id may still be given to another attachment, which would find this file.
+    m_engine->commitQueue()->afterCommit(
+        file, [this, file] { copy(file); }, [file] { file->end(ImportResult::CopyFailed); });
+}
+
+void FileImporter::copy(Import* file)
+{
+    const auto promise = std::make_shared<QPromise<bool>>();
+    promise->start();
+    connect(&file->copying, &QFutureWatcherBase::finished, file, [this, file] {
+        const QFuture<bool> copied = file->copying.future();
+        onCopyEnded(file, copied.resultCount() > 0 && copied.result());
+    });
+    file->copying.setFuture(promise->future());
+
+    const QString path = AttachmentStorageUtil::attachmentFilePathName(file->attachmentId, m_rootDir);
+    m_threads.start([promise, source = std::move(file->source), path] {
+        ExecutionMonitor::execute(
+            [&] { promise->addResult(source && copyFile(source.get(), path, *promise)); });
+        promise->finish();
+    });
+}
+
+void FileImporter::onCopyEnded(Import* file, bool isCopied)
+{
+    ImportResult failure = ImportResult::CopyFailed;
+    auto unlessHandedOn = qScopeGuard([&] { file->end(failure); });
+
+    AttachmentEngine* attachments = m_engine->attachmentEngine();
+    const Attachment attachment = attachments->findAttachmentByAttachmentId(file->attachmentId);
+    if (attachment.isNull()) {
+        m_remover->removeAfterCommit({file->attachmentId}); // the copy may have come after the removal
+        failure = ImportResult::AttachmentDeleted;
+    } else if (!isCopied || !file->context) {
+        attachments->updateAttachmentState(file->attachmentId,
+                                           AttachmentState::UploadFromClientToServerFailed);
+    } else {
+        m_verifier->verify(attachment, MissingChecksum::IsTakenFromFile,
+                           [file](ImportResult result) { file->end(result); });
+        file->isBeingVerified = true;
+        unlessHandedOn.dismiss();
+    }
+}
+
+void FileImporter::abandon(Import* file)
+{
+    if (!file->isBeingVerified)
+        return file->copying.cancel();
+    if (!file->isOver)
+        m_verifier->fail(file->attachmentId);
+}

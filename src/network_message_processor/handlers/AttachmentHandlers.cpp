@@ -1,0 +1,144 @@
+// The records of attachments are made, changed and deleted. The server, which listens to the engine, has told
+// every member of the room before the answer goes out. The bytes travel in AttachmentTransferHandlers.cpp.
+#include "attachment_file_storage/AttachmentFileStorage.h"
+#include "client_server_protocol/messages/Attachments.h"
+#include "engine/Engine.h"
+#include "engine/EngineError.h"
+#include "engine/attachments/AttachmentEngine.h"
+#include "engine/messages/TextMessageEngine.h"
+#include "network_message_processor/gate/GateRules.h"
+#include "network_message_processor/handlers/Families.h"
+
+#include <QDateTime>
+
+namespace handlers {
+namespace {
+
+// The gate has refused what names no attachment or no message, so these handlers find what they look for.
+Attachment attachmentOf(qint64 attachmentId, const RequestContext& context)
+{
+    return context.engine()->attachmentEngine()->findAttachmentByAttachmentId(attachmentId);
+}
+
+void store(Attachment attachment, const RequestContext& context)
+{
+    attachment.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+    context.engine()->attachmentEngine()->updateAttachment(attachment);
+}
+
+void makeUnreadForOthers(TextMessage message, const RequestContext& context)
+{
+    message.makeUnread(context.userId());
+    if (!context.engine()->textMessageEngine()->updateTextMessage(message))
+        qCritical() << "Cannot mark TextMessage as unread:" << message.m_textMessageId;
+}
+
+CreateAttachmentResponse createAttachment(const CreateAttachmentRequest& request,
+                                          const RequestContext& context)
+{
+    const TextMessage message = gate::findTextMessageToAttachTo(Asker(context.userId(), context.engine()),
+                                                                request.roomId(), request.textMessageId());
+    const Attachment attachment = context.engine()->attachmentEngine()->createAttachment(
+        message.m_textMessageId, request.fileName(), request.fileSize());
+    makeUnreadForOthers(message, context);
+    return CreateAttachmentResponse(request.requestId(), attachment);
+}
+
+// A message that was nothing but this file goes with it.
+DeleteAttachmentResponse deleteAttachment(const DeleteAttachmentRequest& request,
+                                          const RequestContext& context)
+{
+    AttachmentEngine* attachments = context.engine()->attachmentEngine();
+    TextMessageEngine* messages = context.engine()->textMessageEngine();
+    const qint64 messageId = attachmentOf(request.attachmentId(), context).m_textMessageId;
+    const TextMessage message = messages->findTextMessageByTextMessageId(messageId);
+    attachments->deleteAttachmentByAttachmentId(request.attachmentId());
+
+    if (message.m_text.isEmpty() && attachments->attachmentsByTextMessageId(messageId).isEmpty()
+        && mayDeleteTextMessage(Asker(context.userId(), context.engine()), messageId).isGranted())
+        messages->deleteTextMessageByTextMessageId(messageId);
+    else
+        makeUnreadForOthers(message, context);
+    return DeleteAttachmentResponse(request.requestId(), ResponseError());
+}
+
+MoveAttachmentToAnotherTextMessageResponse
+moveAttachment(const MoveAttachmentToAnotherTextMessageRequest& request, const RequestContext& context)
+{
+    context.engine()->attachmentEngine()->moveAttachmentToAnotherTextMessage(
+        request.attachmentIdToBeMoved(), request.textMessageIdToMoveInto());
+    return MoveAttachmentToAnotherTextMessageResponse(request.requestId(), ResponseError());
+}
+
+RenameAttachmentResponse renameAttachment(const RenameAttachmentRequest& request,
+                                          const RequestContext& context)
+{
+    Attachment attachment = attachmentOf(request.attachmentId(), context);
+    attachment.m_fileName = request.attachmentFileName().trimmed();
+    if (attachment.m_fileName.isEmpty())
+        return RenameAttachmentResponse(request.requestId(),
+                                        ResponseError("Attachment filename cannot be empty"));
+    store(attachment, context);
+    return RenameAttachmentResponse(request.requestId(), ResponseError());
+}
+
+// With the checksum the upload can begin.
+SetAttachmentFileChecksumResponse setChecksum(const SetAttachmentFileChecksumRequest& request,
+                                              const RequestContext& context)
+{
+    Attachment attachment = attachmentOf(request.attachmentId(), context);
+    if (!attachment.m_fileChecksum.isEmpty())
+        return SetAttachmentFileChecksumResponse(request.requestId(),
+                                                 ResponseError("Attachment already has checksum"));
+    attachment.m_fileChecksum = request.attachmentFileChecksum();
+    attachment.m_attachmentState = AttachmentState::UploadFromClientToServerInProgress;
+    store(attachment, context);
+    return SetAttachmentFileChecksumResponse(request.requestId(), ResponseError());
+}
+
+UpdateAttachmentStateResponse updateState(const UpdateAttachmentStateRequest& request,
+                                          const RequestContext& context)
+{
+    Attachment attachment = attachmentOf(request.attachmentId(), context);
+    if (attachment.m_attachmentState == AttachmentState::ReadyForDownloadFromServerToClient)
+        return UpdateAttachmentStateResponse(request.requestId(),
+                                             ResponseError("AttachmentState is in it's final state."));
+    attachment.m_attachmentState = request.attachmentState();
+    store(attachment, context);
+    return UpdateAttachmentStateResponse(request.requestId(), ResponseError());
+}
+
+// An attachment does without a thumbnail, so the answer knows no failure: the record says whether there is
+// one.
+void setThumbnail(const SetAttachmentThumbnailRequest& request, const RequestContext& context,
+                  Reply<SetAttachmentThumbnailResponse> reply)
+{
+    const auto answer = [request, context](bool isWritten) {
+        Attachment attachment = attachmentOf(request.attachmentId(), context);
+        if (attachment.isNull()) {
+            qCritical() << EngineError::msgAttachmentNotFoundByAttachmentId(request.attachmentId());
+        } else if (!isWritten) {
+            qCritical() << "Cannot set attachment thumbnail";
+        } else {
+            attachment.m_properties.m_hasThumbnail = true;
+            store(attachment, context);
+        }
+        return SetAttachmentThumbnailResponse(request.requestId(), ResponseError());
+    };
+    context.attachmentFileStorage()->setAttachmentThumbnail(
+        request.attachmentId(), request.thumbnailImageData(), reply.sendInTurn(answer));
+}
+
+} // namespace
+
+HandlerRows attachmentRows()
+{
+    return {
+        on(gate::createAttachment, createAttachment), on(gate::changeAttachment, deleteAttachment),
+        on(gate::changeAttachment, renameAttachment), on(gate::moveAttachment, moveAttachment),
+        on(gate::uploadAttachment, setChecksum),      on(gate::uploadAttachment, updateState),
+        on(gate::uploadAttachment, setThumbnail),
+    };
+}
+
+} // namespace handlers

@@ -1,0 +1,156 @@
+// The records of attachments: their changes, and how a client that was away catches up with them.
+#include "client_server_protocol/messages/Synchronisation.h"
+#include "client_server_protocol/messages/TextMessageHistory.h"
+#include "client_server_protocol/messages/TextMessages.h"
+#include "engine/messages/TextMessageEngine.h"
+#include "model/sync/SummaryChecksum.h"
+#include "support/server/AttachmentFixture.h"
+
+using namespace client_server_protocol;
+using namespace testing;
+
+namespace {
+
+struct AttachmentRecords : AttachmentFixture
+{
+    qint64 attach(qint64 textMessageId, const QString& fileName = "a.txt")
+    {
+        return anns.ask<CreateAttachmentRequest>(room.m_roomId, textMessageId, fileName, 3)
+            .attachment()
+            .m_attachmentId;
+    }
+
+    TextMessage message(qint64 id) const
+    {
+        return engine()->textMessageEngine()->findTextMessageByTextMessageId(id);
+    }
+
+    void letBobRead(qint64 id)
+    {
+        bobs.ask<SetTextMessagesReadTimestampsRequest>(QList{id}, QList{QDateTime::currentMSecsSinceEpoch()});
+    }
+    bool hasBobRead(qint64 id) const
+    {
+        return message(id).m_properties.m_textMessageReadTimestamps.contains(bob.m_userId);
+    }
+};
+
+} // namespace
+
+TEST_F(AttachmentRecords, areMadeInTheRoomOfTheirMessageWhichIsThenUnread)
+{
+    letBobRead(messageId);
+    ASSERT_TRUE(hasBobRead(messageId));
+    const Attachment made =
+        anns.ask<CreateAttachmentRequest>(/*roomId=*/999, messageId, "../../a.txt", 3).attachment();
+    EXPECT_EQ(made, Attachment::of(made.m_attachmentId, messageId, room.m_roomId, AttachmentState::Initial,
+                                   "../../a.txt", 3, QByteArray(), AttachmentProperties(),
+                                   made.m_createdUtcMillis, made.m_createdUtcMillis));
+    EXPECT_EQ(bobs.waitFor<AttachmentCreatedEvent>().attachment(), made);
+    EXPECT_FALSE(hasBobRead(messageId));
+
+    const qint64 annsLatest = addTextMessage(ann, room, "").m_textMessageId;
+    addTextMessage(bob, room);
+    EXPECT_EQ(stored(attach(-1)).m_textMessageId, annsLatest);
+}
+
+TEST_F(AttachmentRecords, areRenamedButNotToNothing)
+{
+    const qint64 id = attach(messageId);
+    EXPECT_FALSE(anns.ask<RenameAttachmentRequest>(id, " b.txt\t").error().hasError());
+    EXPECT_EQ(bobs.waitFor<AttachmentChangedEvent>().attachment().m_fileName, "b.txt");
+    EXPECT_EQ(anns.ask<RenameAttachmentRequest>(id, "  ").error().errorText(),
+              "Attachment filename cannot be empty");
+    EXPECT_EQ(stored(id).m_fileName, "b.txt");
+}
+
+TEST_F(AttachmentRecords, getTheirChecksumOnceAndAnyStateUntilTheyAreReady)
+{
+    const qint64 id = attach(messageId);
+    EXPECT_FALSE(anns.ask<SetAttachmentFileChecksumRequest>(id, "first").error().hasError());
+    EXPECT_EQ(stateOf(id), Uploading);
+
+    anns.ask<UpdateAttachmentStateRequest>(id, Ready);
+    EXPECT_EQ(anns.ask<SetAttachmentFileChecksumRequest>(id, "second").error().errorText(),
+              "Attachment already has checksum");
+    EXPECT_EQ(anns.ask<UpdateAttachmentStateRequest>(id, Uploading).error().errorText(),
+              "AttachmentState is in it's final state.");
+    EXPECT_EQ(stored(id).m_fileChecksum, "first");
+    EXPECT_EQ(stateOf(id), Ready);
+}
+
+TEST_F(AttachmentRecords, moveToAnotherRoomWithTheirFile)
+{
+    const qint64 id = upload(anns, messageId, "abc");
+    const TextMessage target = addTextMessage(ann, addPrivateRoom(ann, eve));
+    anns.ask<MoveAttachmentToAnotherTextMessageRequest>(id, target.m_textMessageId);
+    EXPECT_EQ(stored(id).m_textMessageId, target.m_textMessageId);
+    EXPECT_EQ(download(eves, id), "abc");
+    EXPECT_THAT(bobs.askForServerError(AttachmentChunkRequest(1, id, 0, 3)).toStdString(),
+                StartsWith("Permission denied"));
+}
+
+TEST_F(AttachmentRecords, takeAMessageWithThemThatHasNothingElse)
+{
+    anns.ask<DeleteAttachmentRequest>(attach(messageId));
+    EXPECT_FALSE(message(messageId).isNull());
+
+    const qint64 bare = addTextMessage(ann, room, "").m_textMessageId;
+    const qint64 first = attach(bare), second = attach(bare);
+    letBobRead(bare);
+    anns.ask<DeleteAttachmentRequest>(first);
+    EXPECT_FALSE(message(bare).isNull() || hasBobRead(bare));
+
+    settle();
+    anns.ask<DeleteAttachmentRequest>(second);
+    EXPECT_EQ(bobs.waitFor<AttachmentDeletedEvent>().attachmentId(), second);
+    EXPECT_EQ(bobs.waitFor<TextMessageDeletedEvent>().textMessageId(), bare);
+}
+
+TEST_F(AttachmentRecords, areBroughtIntoStepByChecksumsPagesAndTimes)
+{
+    QList<qint64> ids;
+    while (ids.size() < 25)
+        ids.append(attachments()->createAttachment(messageId, "old.txt", 1).m_attachmentId);
+    const qint64 roomId = room.m_roomId;
+    const EntityIdToLastModifiedMap known = attachments()->attachmentIdToLastModifiedMap(roomId);
+    const auto summary = [&] {
+        return bobs.ask<AttachmentSummaryChecksumsRequest>(10).roomIdToChecksumMap().value(roomId);
+    };
+    EXPECT_EQ(summary(), SummaryChecksum(10).calculate(known));
+
+    const qint64 changedId = ids[12];
+    ASSERT_TRUE(waitUntil(
+        [&] { return QDateTime::currentMSecsSinceEpoch() > stored(changedId).m_createdUtcMillis; }));
+    anns.ask<RenameAttachmentRequest>(changedId, "new.txt");
+    EXPECT_NE(summary(), SummaryChecksum(10).calculate(known));
+
+    const QList<EntityPage> pages = bobs.ask<AttachmentPagesRequest>(roomId, 10).attachmentPages().m_pages;
+    const QList<EntityPage> knownPages = known.paginate(10);
+    EXPECT_THAT(pages, ElementsAre(knownPages[0], Ne(knownPages[1]), knownPages[2]));
+
+    const EntityIdRange range = EntityIdRange::of(ids[10], ids[19]);
+    const auto times = bobs.ask<AttachmentIdToLastModifiedRequest>(roomId, range);
+    EXPECT_EQ(times.requestedAttachmentIdRange(), range);
+    EXPECT_EQ(times.attachmentIdToLastModifiedMap(),
+              attachments()->attachmentIdToLastModifiedMap(roomId, range));
+    EXPECT_EQ(times.attachmentIdToLastModifiedMap().size(), 10);
+    EXPECT_EQ(bobs.ask<AttachmentsRequest>(PackedIdSet{changedId}).attachments(),
+              AttachmentSet{stored(changedId)});
+
+    EXPECT_THAT(eves.ask<AttachmentSummaryChecksumsRequest>(10).roomIdToChecksumMap(), IsEmpty());
+    EXPECT_EQ(
+        eves.ask<AttachmentIdToLastModifiedRequest>(roomId, range).attachmentIdToLastModifiedMap().size(), 0);
+}
+
+TEST_F(AttachmentRecords, areSentAsFarAsTheyFitIntoOneAnswer)
+{
+    for (TestClient* client : {&anns, &bobs})
+        disconnect(*client);
+    QList<qint64> ids;
+    for (const int nameLength : {8'000'000, 3'000'000, 3'000'000, 3'000'000, 1})
+        ids.append(attachments()->createAttachment(messageId, QString(nameLength, 'x'), 1).m_attachmentId);
+
+    const auto response = logIn(bob).ask<AttachmentsRequest>(PackedIdSet(ids));
+    EXPECT_THAT(response.attachments().attachmentIds().toList(), ElementsAre(ids[1], ids[2]));
+}
