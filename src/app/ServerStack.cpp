@@ -2,11 +2,14 @@
 
 #include "attachment_file_storage/AttachmentFileStorage.h"
 #include "engine/DatabaseFailure.h"
+#include "http_request_processor/HttpRequestProcessor.h"
 #include "network/TcpConnection.h"
 #include "network_message_processor/NetworkMessageProcessor.h"
 #include "server/TarnelServer.h"
 #include "storage/sqlite/StorageImpl.h"
 #include "storage_cache/StorageCache.h"
+
+#include <QTcpSocket>
 
 ServerStack::ServerStack(const QString& databasePath, const EngineDelays& engineDelays)
 {
@@ -34,5 +37,11 @@ void ServerStack::serve(const TarnelServerConfig& config)
     m_networkMessageProcessor = new NetworkMessageProcessor(server(), services, /*parent=*/server());
     QObject::connect(server(), &TarnelServer::networkMessage, m_networkMessageProcessor,
                      &NetworkMessageProcessor::onNetworkMessage);
+
+    m_httpRequestProcessor = std::make_unique<HttpRequestProcessor>(
+        ApiServices{engine(), m_networkMessageProcessor}, m_server->userSessionPool(), config.m_webRootDir);
+    QObject::connect(server(), &TarnelServer::newHttpConnection, m_httpRequestProcessor.get(),
+                     &HttpRequestProcessor::onNewHttpConnection);
+
     m_server->restartTcpUdpListeners();
 }

@@ -10,6 +10,7 @@
 #include <memory>
 
 class AttachmentFileStorage;
+class HttpRequestProcessor;
 class NetworkMessageProcessor;
 class TarnelServer;
 struct TarnelServerConfig;
@@ -37,4 +38,5 @@ private:
     std::unique_ptr<TarnelServer> m_server;
     std::unique_ptr<AttachmentFileStorage> m_attachmentFileStorage;
     NetworkMessageProcessor* m_networkMessageProcessor = nullptr;
+    std::unique_ptr<HttpRequestProcessor> m_httpRequestProcessor; // last, since it uses all the others
 };

@@ -56,6 +56,7 @@ TarnelServerConfig serverConfig(const CommandLineArgs& args, const QString& stor
     config.m_sslArgs = args.m_sslArgs;
     config.m_isCloudModeEnabled = args.m_isCloudModeEnabled;
     config.m_attachmentsDir = QDir(storageDir).filePath("attachments");
+    config.m_webRootDir = args.m_webRootDir;
     config.m_webApiUserSessionTimeoutInSeconds = args.m_webApiUserSessionTimeoutInSeconds;
     config.m_mobileUserSessionTimeoutInSeconds = args.m_mobileUserSessionTimeoutInSeconds;
     return config;

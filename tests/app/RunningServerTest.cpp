@@ -191,12 +191,13 @@ TEST_F(RunningServer, keepsItsLastDescriptorsFromClients)
     EXPECT_LT(descriptors.entryList(QDir::Files | QDir::System).size(), limit - 50);
 }
 
-TEST_F(RunningServer, closesHttpConnections)
+TEST_F(RunningServer, sendsBrowsersToHttps)
 {
     launch();
     QTcpSocket browser;
     browser.connectToHost(QHostAddress::LocalHost, port());
     ASSERT_TRUE(browser.waitForConnected());
     browser.write("GET / HTTP/1.1\r\nHost: localhost\r\n\r\n");
-    EXPECT_TRUE(waitUntil([&] { return browser.state() == QTcpSocket::UnconnectedState; }, 5000));
+    EXPECT_TRUE(waitUntil([&] { return browser.state() == QTcpSocket::UnconnectedState; }));
+    EXPECT_TRUE(browser.readAll().contains("\r\nLocation: https://localhost/\r\n"));
 }

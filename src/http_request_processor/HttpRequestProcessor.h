@@ -1,0 +1,33 @@
+// The web side of the server. It takes the sockets that the listener has recognised as HTTP, sends those
+// without TLS to https, and hands each request to the web API or to the web client's files.
+//
+//     connect(server, &TarnelServer::newHttpConnection, processor,
+//     &HttpRequestProcessor::onNewHttpConnection);
+#pragma once
+
+#include "http_request_processor/api/WebApi.h"
+
+#include <QObject>
+
+class HttpServer;
+class QTcpSocket;
+
+class HttpRequestProcessor : public QObject
+{
+public:
+    // All that it is given must outlive it. Without a directory the built-in web client is served.
+    HttpRequestProcessor(const ApiServices& services, const UserSessionPool* sessions,
+                         const QString& webRootDir);
+    ~HttpRequestProcessor() override;
+
+    void onNewHttpConnection(QTcpSocket* socket);
+
+private:
+    void onHttpRequestContext(HttpRequestContext* context);
+    void handleWebClientRequest(HttpRequestContext* context);
+
+    const Engine* const m_engine;
+    const QString m_webRootDir;
+    const WebApi m_webApi;
+    const std::unique_ptr<HttpServer> m_httpServer;
+};

@@ -1,0 +1,134 @@
+#include "http_request_processor/api/ApiCall.h"
+
+#include "diagnostics/ExecutionMonitor.h"
+#include "engine/DatabaseFailure.h"
+#include "http_server_core/HttpRequestContext.h"
+#include "network_message_processor/NetworkMessageProcessor.h"
+
+#include <QFutureWatcher>
+#include <QPromise>
+#include <QThreadPool>
+#include <QTimer>
+
+using namespace client_server_protocol;
+
+namespace {
+
+constexpr qsizetype MaxItemsForMainThread = 100;
+
+} // namespace
+
+struct ApiCall::State
+{
+    ~State()
+    {
+        if (m_context)
+            m_context->failUnlessAnswered();
+    }
+
+    const QPointer<HttpRequestContext> m_context;
+    const Requester m_requester;
+    const ApiServices m_services;
+};
+
+ApiCall::ApiCall(HttpRequestContext* context, const Requester& requester, const ApiServices& services)
+    : m_state(new State{context, requester, services})
+{
+}
+
+HttpRequestContext* ApiCall::context() const
+{
+    Q_ASSERT(m_state->m_context);
+    return m_state->m_context;
+}
+
+const HttpRequest& ApiCall::request() const
+{
+    return *context()->request();
+}
+
+HttpResponse* ApiCall::response() const
+{
+    return context()->response();
+}
+
+Engine* ApiCall::engine() const
+{
+    return m_state->m_services.m_engine;
+}
+
+qint64 ApiCall::requesterUserId() const
+{
+    return m_state->m_requester.m_userId;
+}
+
+void ApiCall::answer(const JsonResponse& json) const
+{
+    json.setTo(response());
+}
+
+void ApiCall::answerList(qsizetype itemCount, const std::function<QJsonObject()>& toJson) const
+{
+    if (itemCount <= MaxItemsForMainThread)
+        answer(toJson());
+    else
+        onPool<JsonResponse>(toJson, &ApiCall::answer);
+}
+
+void ApiCall::askAndAcknowledge(const Request& request) const
+{
+    bridge(request, [](const ApiCall& call, const Response&) { call.answer(JsonResponse::noError()); });
+}
+
+void ApiCall::bridge(const Request& request, Step<Response> then) const
+{
+    const auto receiver = [self = *this, then = std::move(then)](const RequestResult& result) {
+        self.run([&](const ApiCall& call) {
+            if (!result.m_response)
+                call.answer(JsonResponse::internalServerError(result.m_errorText));
+            else if (result.m_response->error().hasError())
+                call.answer(JsonResponse::tarnelResponseError(result.m_response->error()));
+            else
+                then(call, *result.m_response);
+        });
+    };
+
+    const NetworkMessageProcessor* processor = m_state->m_services.m_processor;
+    const auto& [userId, userSessionId] = m_state->m_requester;
+    const bool isAdmitted = userId == Requester::Nobody
+                                ? processor->tryHandleBeforeLogin(request, receiver)
+                                : processor->tryHandleForUser(request, userId, userSessionId, receiver);
+    if (!isAdmitted)
+        answer(
+            JsonResponse::internalServerError("Cannot create RequestHandler for " + request.type().name()));
+}
+
+void ApiCall::run(const Step<>& step) const
+{
+    if (m_state->m_context && !response()->isSent())
+        catchDatabaseFailure(engine(), [&] { context()->run([&] { step(*this); }); });
+}
+
+void ApiCall::runLater(Step<> step) const
+{
+    QTimer::singleShot(0, context(), [call = *this, step = std::move(step)] { call.run(step); });
+}
+
+// Only the work crosses over: the call and the step stay with the watcher, on this thread.
+void ApiCall::runOnPool(std::function<void()> work, Step<> then) const
+{
+    auto* watcher = new QFutureWatcher<bool>(context());
+    QObject::connect(watcher, &QFutureWatcherBase::finished, [call = *this, then = std::move(then), watcher] {
+        watcher->deleteLater();
+        if (const bool hasWorked = watcher->result(); hasWorked)
+            call.run(then);
+    });
+
+    const auto promise = std::make_shared<QPromise<bool>>();
+    promise->start();
+    watcher->setFuture(promise->future());
+    QThreadPool::globalInstance()->start([promise, work = std::move(work)] {
+        promise->addResult(ExecutionMonitor::execute(work) == 0);
+        promise->finish();
+    });
+}

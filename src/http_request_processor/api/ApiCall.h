@@ -1,0 +1,84 @@
+// One request to the web API on its way through a route. A route is a chain of steps, each of which is handed
+// the call. No step runs once the request is answered or its client has gone. A step that throws leaves a 500
+// as the answer, and so does the last copy of a call that goes without one: no client waits for ever.
+//
+//     call.ask<LoginResponse>(request, [](const ApiCall& call, const LoginResponse& response) {
+//         call.answer(QJsonObject{{"userId", response.userId()}});
+//     });
+#pragma once
+
+#include "client_server_protocol/Request.h"
+#include "client_server_protocol/Response.h"
+#include "http_request_processor/authentication/Requester.h"
+#include "http_request_processor/json/JsonResponse.h"
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+class Engine;
+class HttpRequest;
+class HttpRequestContext;
+class NetworkMessageProcessor;
+
+// What the routes work with. All of it outlives the requests.
+struct ApiServices
+{
+    Engine* m_engine;
+    const NetworkMessageProcessor* m_processor;
+};
+
+class ApiCall
+{
+public:
+    template<class... Results>
+    using Step = std::function<void(const ApiCall&, const Results&...)>;
+
+    ApiCall(HttpRequestContext* context, const Requester& requester, const ApiServices& services);
+
+    HttpRequestContext* context() const;
+    const HttpRequest& request() const;
+    HttpResponse* response() const;
+    Engine* engine() const;
+    qint64 requesterUserId() const;
+
+    void answer(const JsonResponse& json) const;
+
+    // For an answer with so many items. If they are many, the function is work for onPool.
+    void answerList(qsizetype itemCount, const std::function<QJsonObject()>& toJson) const;
+
+    // The bridge: has the request handled as if the requester's own client had sent it, gate included. The
+    // step gets a response without an error; whatever else comes of it is answered here.
+    template<class Response>
+    void ask(const client_server_protocol::Request& request, Step<Response> then) const
+    {
+        bridge(request, [then = std::move(then)](const ApiCall& call, const auto& response) {
+            then(call, *response.template as<Response>());
+        });
+    }
+
+    // For a request of which nothing is to be told but that it has succeeded.
+    void askAndAcknowledge(const client_server_protocol::Request& request) const;
+
+    // The work runs on the thread pool, and may touch nothing but the values that it has captured.
+    template<class Result>
+    void onPool(std::function<Result()> work, Step<Result> then) const
+    {
+        const auto result = std::make_shared<std::optional<Result>>();
+        runOnPool([work = std::move(work), result] { *result = work(); },
+                  [then = std::move(then), result](const ApiCall& call) { then(call, **result); });
+    }
+
+    // Now, and after others have had their turn.
+    void run(const Step<>& step) const;
+    void runLater(Step<> step) const;
+
+private:
+    struct State;
+
+    void bridge(const client_server_protocol::Request& request,
+                Step<client_server_protocol::Response> then) const;
+    void runOnPool(std::function<void()> work, Step<> then) const;
+
+    std::shared_ptr<State> m_state;
+};

@@ -1,0 +1,94 @@
+// Reading messages: a page of a room or of a discussion, and one message as a notification.
+#include "client_server_protocol/messages/Synchronisation.h"
+#include "client_server_protocol/messages/TextMessageHistory.h"
+#include "engine/Engine.h"
+#include "engine/messages/TextMessageEngine.h"
+#include "engine/settings/ServerPropertyEngine.h"
+#include "http_request_processor/json/JsonConverter.h"
+#include "http_request_processor/routes/Routes.h"
+#include "http_server_core/HttpRequest.h"
+#include "push_notification_sender/PushPayload.h"
+
+#include <limits>
+
+namespace routes {
+namespace {
+
+enum class Thread { Main, Discussion };
+
+// A value that is no number reads as 0, and -1 as if there were none.
+TextMessagesInRoomRequest pageRequest(qint64 roomId, qint64 parentMessageId, const HttpRequestParams& query)
+{
+    const QString direction = query.value("direction", QString());
+    const bool isBackward = direction == "backward" || direction == "back";
+    const qint64 cursor = query.value("cursor", "-1").toLongLong();
+    const qint64 start = isBackward ? std::numeric_limits<qint64>::max() : 0;
+    const qint32 limit = query.value("limit", "-1").toInt();
+    return TextMessagesInRoomRequest(
+        Request::nextRequestId(), roomId, parentMessageId, cursor == -1 ? start : cursor,
+        limit == -1 ? std::numeric_limits<qint32>::max() : limit,
+        isBackward ? MessageFetchDirection::Previous : MessageFetchDirection::Next);
+}
+
+QJsonObject pageToJson(const TextMessagesInRoomResponse& page, Thread thread)
+{
+    QHash<qint64, AttachmentSet> attachmentsByMessageId;
+    for (const Attachment& attachment : page.attachments())
+        attachmentsByMessageId[attachment.m_textMessageId].insert(attachment);
+
+    QJsonArray messages;
+    for (const TextMessage& message : page.textMessages()) {
+        const qint64 id = message.m_textMessageId;
+        if (message.isComment() == (thread == Thread::Discussion)) {
+            messages.append(JsonConverter::toJson(message, attachmentsByMessageId.value(id),
+                                                  page.commentCountByMessageId().value(id)));
+        }
+    }
+
+    QJsonObject json = {{"roomId", page.roomId()}, {"messages", messages}};
+    if (thread == Thread::Discussion)
+        json.insert("parentMessageId", page.parentMessageId());
+    return json;
+}
+
+void askForPage(const ApiCall& call, qint64 roomId, qint64 parentMessageId, Thread thread)
+{
+    const auto answer = [thread](const ApiCall& call, const TextMessagesInRoomResponse& page) {
+        call.answerList(page.textMessages().size(), [page, thread] { return pageToJson(page, thread); });
+    };
+    call.ask<TextMessagesInRoomResponse>(pageRequest(roomId, parentMessageId, call.request().query()),
+                                         answer);
+}
+
+void answerPushPayload(const ApiCall& call, const TextMessagesResponse& response)
+{
+    if (response.textMessages().isEmpty())
+        return call.answer(JsonResponse::notFound("TextMessage not found"));
+
+    const PushPayload payload = PushPayload::textMessage(call.engine(), response.textMessages().first());
+    const QByteArray serverId = call.engine()->serverPropertyEngine()->serverId();
+    call.answer(QJsonObject{{"payload", payload.toJson(serverId, call.requesterUserId())}});
+}
+
+} // namespace
+
+void getTextMessages(const ApiCall& call, qint64 roomId)
+{
+    askForPage(call, roomId, call.request().query().value("parent", "0").toLongLong(), Thread::Main);
+}
+
+// A message that does not exist is in room 0, which the gate refuses like any room of others.
+void getComments(const ApiCall& call, qint64 parentMessageId)
+{
+    const TextMessage parent =
+        call.engine()->textMessageEngine()->findTextMessageByTextMessageId(parentMessageId);
+    askForPage(call, parent.m_roomId, parentMessageId, Thread::Discussion);
+}
+
+void getPushPayload(const ApiCall& call, qint64 messageId)
+{
+    call.ask<TextMessagesResponse>(TextMessagesRequest(Request::nextRequestId(), {messageId}),
+                                   answerPushPayload);
+}
+
+} // namespace routes

@@ -1,0 +1,148 @@
+#include "WebApiFixture.h"
+
+#include "client_server_protocol/messages/Login.h"
+#include "server/sessions/UserSession.h"
+
+using namespace client_server_protocol;
+using namespace organisation;
+
+namespace {
+
+const QString NoCredentials = "400 The Authorization HTTP-header or TarnelUserSessionId cookie expected";
+const QString WrongBearer = "401 Wrong Bearer, please renew Web API Access Token";
+
+class Authentication : public WebApiFixture
+{
+protected:
+    // The requester's id, or the refusal.
+    QString whoIs(const HttpHeaders& headers)
+    {
+        const HttpAnswer answer = m_client.get(api("status"), headers);
+        return answer.m_status == 200 ? QString::number(answer.json()["userId"].toInteger())
+                                      : outcomeOf(answer);
+    }
+    QString whoIs(const QString& authorization) { return whoIs({{"Authorization", authorization}}); }
+    QString whoHasCookie(const QString& value) { return whoIs({{"Cookie", "TarnelUserSessionId=" + value}}); }
+
+    HttpAnswer postLogin(const QString& userName, const QString& password)
+    {
+        return m_client.postJson(api("login"), {{"userName", userName}, {"password", password}});
+    }
+    QString newWebSession() { return postLogin("member", "member").cookie("TarnelUserSessionId"); }
+
+    QString newToken()
+    {
+        TestClient& administrator = logIn(userOf(Administrator));
+        return administrator.ask<RenewWebApiAccessTokenRequest>(Member, qint64(-1))
+            .webApiAccessToken()
+            .toHex();
+    }
+
+    const QString m_member = QString::number(Member);
+    HttpTestClient& m_client = anonymous();
+};
+
+TEST_F(Authentication, judgesTheHeader)
+{
+    m_organisation.changeUser(Colleague, [](User& user) { user.m_passwordHash = User::passwordHash("a:ü"); });
+    m_organisation.changeUser(Stranger, [](User& user) { user.m_passwordHash = QString(); });
+    const QString malformed = "400 Malformed the Authorization HTTP-header value";
+    const std::pair<QString, QString> cases[] = {
+        {"", NoCredentials},
+        {"Bearer", malformed},
+        {"Be-arer 00", malformed},
+        {"Token 00", "400 Unsupported Authorization scheme: Token"},
+        {"Bearer 0", "400 The Bearer must be in hex format"},
+        {"Bearer 0g", "400 The Bearer must be in hex format"},
+        {"bearer 00", WrongBearer},
+        {basic("member"), "401 Invalid authentication parameters"},
+        {basic("nobody:x"), "401 No such user \"nobody\""},
+        {basic("member:"), "401 Invalid password"},
+        {basic("member:" + User::passwordHash("member").toUtf8()), "401 Invalid password"},
+        {basic("stranger:"), "401 Invalid password"},
+        {basic("suspended:wrong"), "401 Invalid password"},
+        {basic("suspended:suspended"), "401 User status must be active for user \"suspended\""},
+        {basic("colleague:a:ü"), QString::number(Colleague)},
+        {"BASIC   bWVtYm!VyOm1lbWJlcg==", m_member},
+    };
+    for (const auto& [authorization, expected] : cases)
+        EXPECT_EQ(whoIs(authorization), expected) << authorization.toStdString();
+}
+
+TEST_F(Authentication, givesACookieForTheRightPasswordOnly)
+{
+    for (const auto& [userName, password] :
+         {std::pair{"member", "x"}, {"nobody", ""}, {"suspended", "suspended"}}) {
+        const HttpAnswer answer = postLogin(userName, password);
+        EXPECT_EQ(outcomeOf(answer), "401 The username or password is invalid.");
+        EXPECT_FALSE(answer.m_headers.contains("Set-Cookie"));
+    }
+
+    const HttpAnswer answer = postLogin("member", "member");
+    const QString cookie = answer.cookie("TarnelUserSessionId");
+    EXPECT_EQ(answer.m_body, "{\n    \"httpStatusCode\": 200,\n    \"userId\": 102\n}\n");
+    EXPECT_EQ(answer.header("Set-Cookie"),
+              "TarnelUserSessionId=" + cookie + ";Path=/api/v1;Secure;HttpOnly;SameSite=Strict;");
+    EXPECT_EQ(whoHasCookie(cookie), m_member);
+    EXPECT_EQ(whoIs("Bearer " + cookie), m_member);
+    EXPECT_EQ(whoIs({{"Cookie", "TarnelUserSessionId=" + cookie}, {"Authorization", "Bearer 00"}}),
+              WrongBearer);
+}
+
+TEST_F(Authentication, endsWithTheSession)
+{
+    const QString ended = newWebSession(), other = newWebSession();
+    EXPECT_EQ(withAuthorization("Bearer " + ended).ask("POST", api("logout")).m_body,
+              "{\n    \"httpStatusCode\": 200\n}\n");
+    EXPECT_EQ(whoHasCookie(ended), WrongBearer);
+    EXPECT_EQ(whoHasCookie(other), m_member);
+    EXPECT_EQ(outcomeOf(as(Member).ask("POST", api("logout"))), "200"); // with no session to end
+}
+
+TEST_F(Authentication, takesTheSessionOfABinaryClientAndKeepsItAlive)
+{
+    const LoggedInClient& client = logIn(userOf(Member));
+    const UserSessionExpirer* expirer = sessionOf(client)->expirer();
+    const qint64 before = expirer->lastAccessedByClientUtcMillis();
+    ASSERT_TRUE(waitUntil([&] { return QDateTime::currentMSecsSinceEpoch() > before; }));
+    EXPECT_EQ(whoIs("Bearer " + client.m_userSessionId.toHex()), m_member);
+    EXPECT_GT(expirer->lastAccessedByClientUtcMillis(), before);
+}
+
+TEST_F(Authentication, takesOnlyTheLatestToken)
+{
+    const QString first = newToken();
+    EXPECT_EQ(whoIs("Bearer " + first), m_member);
+    const QString second = newToken();
+    EXPECT_EQ(whoIs("Bearer " + first), WrongBearer);
+    EXPECT_EQ(whoIs("Bearer " + second), m_member);
+}
+
+TEST_F(Authentication, shutsASuspendedUserOutAtOnce)
+{
+    const QString token = newToken(), session = newWebSession();
+    m_organisation.changeUser(Member, [](User& user) { user.m_status = UserStatus::Suspended; });
+    const QString refusal = "401 User status must be active for user member";
+    EXPECT_EQ(whoIs("Bearer " + token), refusal);
+    EXPECT_THAT(whoHasCookie(session), testing::AnyOf(refusal, WrongBearer)); // his sessions end soon after
+}
+
+TEST_F(Authentication, logsNothingOfCredentialsThatAreAlmostRight)
+{
+    const QString session = newWebSession();
+    EXPECT_EQ(whoHasCookie(session.chopped(1)), NoCredentials);
+    EXPECT_EQ(whoIs("Bearer " + session + "x"), "400 The Bearer must be in hex format");
+    EXPECT_TRUE(m_log.contains("Cannot parse userSessionIdHex:"));
+    EXPECT_FALSE(m_log.contains(session.first(16)));
+}
+
+TEST_F(Authentication, takesTheBrowsersSessionCookieForNoProof)
+{
+    const QString browserSession = as(Member).get(api("status")).cookie("SessionId");
+    ASSERT_EQ(browserSession.size(), 40);
+    m_client.setHeader("Cookie", "SessionId=" + browserSession);
+    EXPECT_EQ(whoIs(""), NoCredentials);
+    EXPECT_EQ(whoIs(basic("stranger:stranger")), QString::number(Stranger));
+}
+
+} // namespace
