@@ -1,11 +1,15 @@
 #include "app/CommandLineArgsHandler.h"
 
+#include "common/CommitQueue.h"
 #include "common/validators/PasswordInputValidator.h"
 #include "engine/Engine.h"
 #include "engine/users/TarnelUserNameInputValidator.h"
 #include "engine/users/UserEngine.h"
+#include "engine/users/UserSessionSnapshotEngine.h"
 
 #include <QDateTime>
+
+#include <source_location>
 
 namespace {
 
@@ -14,10 +18,20 @@ InputValidationResult validatePassword(const QString& password)
     return PasswordInputValidator(PasswordInputValidator::Strict).validate(password);
 }
 
-bool fail(const QString& reason)
+bool fail(const QString& reason, std::source_location caller = std::source_location::current())
 {
-    qWarning() << reason;
+    QMessageLogger(caller.file_name(), int(caller.line()), caller.function_name()).warning() << reason;
     return false;
+}
+
+// Only what is on the disk has succeeded.
+bool succeed(const Engine* engine, const QString& text,
+             std::source_location caller = std::source_location::current())
+{
+    engine->commitQueue()->afterCommit(engine, [text, caller] {
+        QMessageLogger(caller.file_name(), int(caller.line()), caller.function_name()).info() << text;
+    });
+    return true;
 }
 
 } // namespace
@@ -49,8 +63,7 @@ bool CommandLineArgsHandler::executeCreateAdminCommand(Engine* engine) const
     if (!engine->userEngine()->createUser(admin))
         return false;
 
-    qInfo() << "Admin account created. Username: " + userName;
-    return true;
+    return succeed(engine, "Admin account created. Username: " + userName);
 }
 
 bool CommandLineArgsHandler::executeUpdateUserPasswordCommand(Engine* engine) const
@@ -68,6 +81,7 @@ bool CommandLineArgsHandler::executeUpdateUserPasswordCommand(Engine* engine) co
     if (!engine->userEngine()->updateUser(user))
         return false;
 
-    qInfo() << "Successfully updated password of user: " + m_args.m_userName;
-    return true;
+    // Whoever has made the change necessary may be logged in on a phone or in a browser.
+    engine->userSessionSnapshotEngine()->deleteUserSessionSnapshotsByUserId(user.m_userId);
+    return succeed(engine, "Successfully updated password of user: " + m_args.m_userName);
 }

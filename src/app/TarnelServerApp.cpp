@@ -13,6 +13,7 @@
 
 #include <QDebug>
 #include <QDir>
+#include <QTemporaryFile>
 #include <QThread>
 #include <QTimer>
 
@@ -47,6 +48,14 @@ void configureLogger(const QString& logDir)
         return false;
     }
     return true;
+}
+
+// QLockFile keeps the reason to itself.
+QString whyNotWritable(const QString& path)
+{
+    QTemporaryFile probe(path);
+    const bool isWritten = probe.open() && probe.write("?") == 1 && probe.flush();
+    return isWritten ? path : path + ": " + probe.errorString();
 }
 
 TarnelServerConfig serverConfig(const CommandLineArgs& args, const QString& storageDir)
@@ -115,11 +124,14 @@ bool TarnelServerApp::lockDatabase(const QString& databasePath)
     m_lockFile->setStaleLockTime(0); // age alone never frees it
     // Succeeds only if no living process holds the file, whichever process number and host name it shows.
     m_lockFile->removeStaleLockFile();
-    if (!m_lockFile->tryLock(0)) {
+    if (m_lockFile->tryLock(0))
+        return true;
+
+    if (m_lockFile->error() == QLockFile::LockFailedError)
         qCritical() << "Database is locked by another process.";
-        return false;
-    }
-    return true;
+    else
+        qCritical().noquote() << "Cannot write the lock file:" << whyNotWritable(m_lockFile->fileName());
+    return false;
 }
 
 bool TarnelServerApp::notify(QObject* receiver, QEvent* event)

@@ -4,10 +4,15 @@
 #include "diagnostics/CoreCrashReporter.h"
 #include "diagnostics/ExecutionMonitor.h"
 
+#include <csignal>
 #include <cstdlib>
 
 int main(int argc, char** argv)
 {
+    // A reader of the console that goes away, or a limit on the size of files, makes a write fail. No more.
+    std::signal(SIGPIPE, SIG_IGN);
+    std::signal(SIGXFSZ, SIG_IGN);
+
     ExecutionMonitor::setCrashReportCallbackFunction(CoreCrashReporter::onCrashReport);
 
     int exitCode = EXIT_SUCCESS;

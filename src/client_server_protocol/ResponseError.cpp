@@ -38,7 +38,8 @@ ResponseError ResponseError::fromByteArray(const QByteArray& bytes)
     error.m_errorCode = reader.nextInt8();
     error.m_errorText = reader.nextString();
     if (reader.hasError()) {
-        qCritical().noquote() << "Wrong args; it=" + reader.toString();
+        qCritical().noquote() << "Wrong args; it=ArgReader[m_args="
+                                     + args.toStringWithoutValues(ArgList::MaxLoggedLength) + ']';
         return {};
     }
     return error;

@@ -23,7 +23,9 @@ StackFrame::StackFrame(const void* address, const QString& functionName, const Q
 
 QString StackFrame::displayText() const
 {
-    QString text = m_functionName.isEmpty() ? addressText(m_address) + "()" : m_functionName;
+    const QString place =
+        m_offsetInModule ? "+0x" + QString::number(m_offsetInModule, 16) : addressText(m_address);
+    QString text = m_functionName.isEmpty() ? place + "()" : m_functionName;
     if (!m_moduleName.isEmpty())
         text.prepend(m_moduleName + " - ");
     if (!m_sourceFileName.isEmpty())

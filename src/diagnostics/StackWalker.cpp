@@ -27,8 +27,10 @@ StackFrame frameAt(const void* address)
     Dl_info info{};
     if (dladdr(address, &info) == 0)
         return StackFrame(address, {}, {});
-    return StackFrame(address, info.dli_sname ? demangled(info.dli_sname) : QString(),
-                      QString::fromUtf8(info.dli_fname).section('/', -1));
+    StackFrame frame(address, info.dli_sname ? demangled(info.dli_sname) : QString(),
+                     QString::fromUtf8(info.dli_fname).section('/', -1));
+    frame.m_offsetInModule = quintptr(address) - quintptr(info.dli_fbase);
+    return frame;
 }
 
 } // namespace

@@ -11,6 +11,8 @@
 #include "support/storage/Entities.h"
 
 #include <QElapsedTimer>
+#include <QRandomGenerator>
+#include <QThread>
 #include <QtEndian>
 
 using namespace client_server_protocol;
@@ -56,6 +58,12 @@ struct Endurance : Test
         return client;
     }
 
+    QSet<QString> storedRows() const
+    {
+        const QStringList rows = data.query("SELECT TEXT_MESSAGE_ID, TEXT_MESSAGE_TEXT FROM TEXT_MESSAGE");
+        return QSet(rows.begin(), rows.end());
+    }
+
     TemporaryDatabase data;
     const SslArgs sslArgs = writeTestCertificate(data.folder());
     User ann, bob, eve;
@@ -65,57 +73,88 @@ struct Endurance : Test
     std::deque<TestClient> clients;
 };
 
-TEST_F(Endurance, aKillUnderLoadLosesNothingThatWasAnsweredASecondBefore)
+// Keeps several messages in flight on each client, and notes what the server says of them, as rows of ids and
+// texts.
+struct Writers
 {
-    constexpr int WriterCount = 10;
-    constexpr int GraceMs = 1000;
-    constexpr int LeastOwedCount = 200;
-
-    QElapsedTimer clock;
-    clock.start();
-    QStringList answeredRows;
-    QList<qint64> answerTimes;
-    const auto owedCount = [&] {
-        return std::lower_bound(answerTimes.begin(), answerTimes.end(), clock.elapsed() - GraceMs)
-               - answerTimes.begin();
-    };
-
-    start();
-    for (int i = 0; i < WriterCount; ++i)
-        logIn(i % 2 ? ann : bob);
-    for (TestClient& writer : clients) {
-        const auto writeNext = [this, &writer] {
-            const CreateTextMessageRequest request =
-                messageTo(room, QString::number(Request::nextRequestId()));
-            writer.send(request);
-            return request.text();
-        };
-        writer.setMessageHandler([&, writeNext, text = writeNext()](const NetworkMessage& message) mutable {
-            if (const auto* response = message.as<CreateTextMessageResponse>()) {
-                answeredRows.append(QString("%1|%2").arg(response->createdTextMessageId()).arg(text));
-                answerTimes.append(clock.elapsed());
-                text = writeNext();
-            }
-            return true;
-        });
+    Writers(std::deque<TestClient>& clients, const Room& room)
+    {
+        constexpr int InFlightCount = 4;
+        for (TestClient& client : clients) {
+            const auto writeNext = [&client, room] {
+                const qint32 id = Request::nextRequestId();
+                client.send(CreateTextMessageRequest(id, room.m_roomId, 0, TextMessageType::Regular,
+                                                     TextMarkupType::TextPlain, textOf(id), QByteArray()));
+            };
+            client.setMessageHandler([this, writeNext](const NetworkMessage& message) {
+                if (const auto* event = message.as<TextMessageCreatedEvent>())
+                    note(event->textMessage().m_textMessageId, event->textMessage().m_text);
+                if (const auto* response = message.as<CreateTextMessageResponse>()) {
+                    if (response->error().hasError())
+                        ++failureCount;
+                    else
+                        note(response->createdTextMessageId(), textOf(response->requestId()));
+                    writeNext();
+                }
+                return true;
+            });
+            for (int i = 0; i < InFlightCount; ++i)
+                writeNext();
+        }
     }
-    ASSERT_TRUE(waitUntil([&] { return owedCount() >= LeastOwedCount; }));
-    const QStringList owedRows = answeredRows.first(owedCount());
-    server.reset(); // with SIGKILL
-    clients.clear();
 
-    // The server comes first: it must get over the lock file and a half-written transaction by itself.
-    start();
-    TestClient& reader = logIn(bob);
-    const qint64 lastOwedId = owedRows.last().section('|', 0, 0).toLongLong();
-    EXPECT_THAT(reader.ask<TextMessagesRequest>(PackedIdSet{lastOwedId}).textMessages(), SizeIs(1));
-    EXPECT_GT(reader.ask(messageTo(room, "Back again")).createdTextMessageId(), lastOwedId);
+    static QString textOf(qint32 requestId) { return QString::number(requestId).leftJustified(500, '.'); }
+    void note(qint64 id, const QString& text) { promisedRows.insert(QString::number(id) + '|' + text); }
 
-    const QStringList storedRows = data.query("SELECT TEXT_MESSAGE_ID, TEXT_MESSAGE_TEXT FROM TEXT_MESSAGE");
-    const QSet<QString> lostRows =
-        QSet(owedRows.begin(), owedRows.end()) - QSet(storedRows.begin(), storedRows.end());
-    EXPECT_THAT(lostRows, IsEmpty());
+    QSet<QString> promisedRows;
+    int failureCount = 0;
+};
+
+// An id that is given out twice shows as a promised row that is missing.
+TEST_F(Endurance, aKillUnderLoadLosesNothingThatWasAnsweredOrAnnounced)
+{
+    const int roundCount = qMax(4, qEnvironmentVariableIntValue("TARNEL_KILL_ROUNDS"));
+    QSet<QString> promisedRows;
+    for (int round = 0; round < roundCount; ++round) {
+        // It must get over the lock file and a half-written transaction by itself.
+        start();
+        for (const User& user : {ann, bob, ann, bob})
+            logIn(user);
+        Writers writers(clients, room);
+        const int lastCount = QRandomGenerator::global()->bounded(1, 200);
+        ASSERT_TRUE(waitUntil([&] { return writers.promisedRows.size() >= lastCount; }));
+        QThread::usleep(QRandomGenerator::global()->bounded(3000)); // anywhere in its next commit
+        server.reset();                                             // with SIGKILL
+
+        for (TestClient& client : clients)
+            ASSERT_TRUE(client.waitUntilClosed());
+        clients.clear();
+        EXPECT_EQ(writers.failureCount, 0);
+        promisedRows += writers.promisedRows;
+    }
+    RecordProperty("promisedMessages", int(promisedRows.size()));
+    EXPECT_THAT(promisedRows - storedRows(), IsEmpty());
     EXPECT_TRUE(data.isIntact());
+}
+
+TEST_F(Endurance, aDatabaseThatCannotGrowPromisesNothingThatItHasNotStored)
+{
+    start();
+    for (const User& user : {ann, bob, ann, bob})
+        logIn(user);
+
+    // The journal fits, so every statement succeeds, and the commit fails.
+    server->limitFileSize(QFile(data.path()).size() + 64 * 1024);
+    Writers writers(clients, room);
+    ASSERT_TRUE(waitUntil([&] { return writers.failureCount > 200; }));
+    EXPECT_TRUE(server->errorOutput().contains("; COMMIT"));
+
+    server->limitFileSize(std::nullopt);
+    const qsizetype countWhenFull = writers.promisedRows.size();
+    ASSERT_TRUE(waitUntil([&] { return writers.promisedRows.size() > countWhenFull + 100; }));
+    server.reset();
+    clients.clear();
+    EXPECT_THAT(writers.promisedRows - storedRows(), IsEmpty());
 }
 
 // An attack begins, and gives the condition that says that the server has dealt with all of it.

@@ -12,9 +12,6 @@
 #include <QTcpServer>
 #include <QThread>
 
-#include <csignal>
-#include <sys/resource.h>
-
 using namespace client_server_protocol;
 using namespace testing;
 
@@ -122,11 +119,33 @@ TEST_F(RunningServer, remembersAPhoneAfterBeingKilled)
 {
     launch(command("--create-admin", "root", "secret"));
     const QByteArray userSessionId = logIn("root", "secret", ClientType::iOS).userSessionId();
-    TestClient(port()).catchUp(); // a later pass of its event loop: the session is committed
 
     launch();
     EXPECT_EQ(TestClient(port()).ask<InitConnectionRequest>(userSessionId).status(),
               InitConnectionStatus::StatusIsLoggedIn);
+
+    launch(command("--change-password", "root", "second-secret"));
+    EXPECT_EQ(TestClient(port()).ask<InitConnectionRequest>(userSessionId).status(),
+              InitConnectionStatus::StatusLoginRequired);
+}
+
+TEST_F(RunningServer, saysWhyItCannotWriteItsLock)
+{
+    program.emplace("/bin/sh", QStringList{"-c", "ulimit -f 0; exec \"$0\" \"$@\"", TARNEL_SERVER, "--listen",
+                                           "127.0.0.1:0", "--storage-dir", data.folder()});
+    EXPECT_EQ(program->waitForExit(), 1);
+    EXPECT_THAT(log(), AllOf(HasSubstr("Cannot write the lock file: "), Not(HasSubstr("another process"))));
+}
+
+TEST_F(RunningServer, outlivesTheReaderOfItsConsole)
+{
+    // The shell prints the exit code of a server that writes its help into a pipe whose reader has gone.
+    program.emplace("/bin/sh", QStringList{"-c",
+                                           "mkfifo pipe; true <pipe & exec 3>pipe; wait; env "
+                                           "--default-signal=PIPE \"$0\" --help >&3; echo $?",
+                                           TARNEL_SERVER});
+    ASSERT_EQ(program->waitForExit(), 0);
+    EXPECT_EQ(program->output(), "0\n");
 }
 
 TEST_F(RunningServer, forgetsWhatTheDatabaseHasRolledBack)
@@ -148,24 +167,18 @@ TEST_F(RunningServer, forgetsWhatTheDatabaseHasRolledBack)
 
 TEST_F(RunningServer, outlastsAFullDiskAndShowsOnlyWhatItHasStored)
 {
-    // A limit on the size of files stands for the disk. The server inherits that it is no reason to end.
-    signal(SIGXFSZ, SIG_IGN);
     launch(command("--create-admin", "root", "secret"));
-    const auto limitFileSize = [&](rlim_t size) {
-        const rlimit limit{size, RLIM_INFINITY};
-        ASSERT_EQ(prlimit(pid_t(program->processId()), RLIMIT_FSIZE, &limit, nullptr), 0);
-    };
     TestClient client(port());
     client.ask<LoginRequest>("root", "secret", ClientType::Windows, "", false);
     client.catchUp();
 
-    limitFileSize(0);
+    program->limitFileSize(0);
     const qint64 lostRoomId = client.ask<CreatePublicRoomRequest>("Lost").createdRoomId();
     ASSERT_TRUE(waitUntil([&] { return program->errorOutput().contains("DataLayerException"); })) << log();
     EXPECT_THAT(client.ask<RenamePublicRoomRequest>(lostRoomId, "Hall").toString().toStdString(),
                 HasSubstr("Room not found"));
 
-    limitFileSize(RLIM_INFINITY);
+    program->limitFileSize(std::nullopt);
     client.ask<CreatePublicRoomRequest>("Kept");
     EXPECT_TRUE(waitUntil([&] { return data.query("SELECT ROOM_NAME FROM ROOM") == QStringList{"Kept"}; }));
 }

@@ -44,13 +44,14 @@ TEST(Response, hasNoErrorIfThatCannotBeRead)
 {
     const std::pair<const char*, const char*> cases[] = {
         {"ff", "Invalid serializedResponseError"},
-        {"1a0100000061", "Wrong args; it=ArgReader["},
+        {"1a06000000736563726574", "Wrong args; it=ArgReader["},
     };
     LogCapture log;
     for (const auto& [error, line] : cases) {
         const LogoutResponse response = LogoutResponse::fromArgs(listOf(7, hex(error)));
         EXPECT_EQ(response.toString(),
                   "LogoutResponse[m_requestId=7, m_error=ResponseError[m_errorCode=0, m_errorText=]]");
+        EXPECT_FALSE(log.contains("secret"));
         EXPECT_TRUE(log.take().join('\n').startsWith(line)) << line;
     }
 }

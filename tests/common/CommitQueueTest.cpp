@@ -77,7 +77,7 @@ TEST_F(Commits, goOnAfterATaskThatFails)
 {
     LogCapture log;
     m_queue.onTransactionBegun();
-    add('a', [] { throwDataLayerException("out of luck"); });
+    add('a', [] { throw DataLayerException("here", "out of luck"); });
     add('b');
     m_queue.onTransactionEnded();
     EXPECT_EQ(m_ran, "a!b");

@@ -4,6 +4,7 @@
 #include "support/Test.h"
 #include "support/Wait.h"
 
+#include <QCoreApplication>
 #include <QDateTime>
 #include <QEventLoop>
 #include <QThread>
@@ -127,4 +128,29 @@ TEST(GreenTimerMap, givesTheEarliestFirstAndAmongEqualsTheLastScheduled)
     EXPECT_EQ(map.takeByKeyLessThan(21), QList({&c, &b, &a}));
     EXPECT_EQ(map.findKey(&a), std::nullopt);
     EXPECT_EQ(map.findKey(&notYetDue), 21);
+}
+
+TEST(GreenTimer, oneWhoseReceiverThrowsTakesNoOtherWithIt)
+{
+    // Catches around the delivery of each timer event, as the application does.
+    struct Catcher : QObject
+    {
+        bool eventFilter(QObject* receiver, QEvent* event) override
+        {
+            try {
+                return event->type() == QEvent::Timer && receiver->event(event);
+            } catch (const std::runtime_error&) {
+                return true;
+            }
+        }
+    } catcher;
+    qApp->installEventFilter(&catcher);
+
+    CountingTimer timers[3];
+    for (CountingTimer& timer : timers) {
+        QObject::connect(&timer, &GreenTimer::timeout, [] { throw std::runtime_error("out of luck"); });
+        timer.setSingleShot(true);
+        timer.start(0);
+    }
+    EXPECT_TRUE(waitUntil([&] { return std::ranges::count(timers, 1, &CountingTimer::m_count) == 3; }));
 }

@@ -1,7 +1,10 @@
 #include "diagnostics/ExecutionMonitor.h"
 #include "diagnostics/StackWalker.h"
 #include "support/LogCapture.h"
+#include "support/Program.h"
 #include "support/Test.h"
+
+#include <QCoreApplication>
 
 #include <thread>
 
@@ -45,6 +48,21 @@ TEST(StackWalker, givesNothingOutsideTheStack)
     EXPECT_THAT(StackWalker::walkStack(0, 0), IsEmpty());
     EXPECT_THAT(StackWalker::walkStack(0, -1), IsEmpty());
     EXPECT_EQ(StackWalker::dumpStack(5000, INT_MAX), "");
+}
+
+TEST(StackWalker, givesAFunctionWithoutAnExportedNameAsAddr2lineTakesIt)
+{
+    static const auto unexported = []() __attribute__((noinline))
+    {
+        return StackWalker::walkStack(0, 100).first();
+    };
+    const StackFrame frame = unexported();
+    const QString offset = "0x" + QString::number(frame.m_offsetInModule, 16);
+    EXPECT_EQ(frame.displayText(), "diagnostics_tests - +" + offset + "()");
+
+    Program addr2line("addr2line", {"-e", QCoreApplication::applicationFilePath(), "-i", offset});
+    ASSERT_EQ(addr2line.waitForExit(), 0);
+    EXPECT_TRUE(addr2line.output().contains("ExecutionMonitorTest.cpp:"));
 }
 
 TEST(StackFrame, showsWhatIsKnown)

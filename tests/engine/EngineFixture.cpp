@@ -2,8 +2,6 @@
 
 #include "engine/attachments/AttachmentTaskEngines.h"
 
-#include <QRegularExpression>
-
 void EngineFixture::expectRefused(const std::function<bool()>& operation, const QString& reason,
                                   std::source_location at)
 {
@@ -21,12 +19,13 @@ void EngineFixture::expectRefused(const std::function<bool()>& operation, const 
 
 QStringList EngineFixture::storedRows() const
 {
-    const QRegularExpression unprintable("[^ -~]");
     QStringList rows;
     for (const QString& table :
          engine.query("SELECT name FROM sqlite_master WHERE type = 'table' AND name != 'ID_COUNTER'")) {
-        for (const QString& row : engine.query("SELECT * FROM " + table))
-            rows.append(table + ' ' + QString(row).remove(unprintable));
+        const QStringList columns =
+            engine.query(QString("SELECT 'quote(' || name || ')' FROM pragma_table_info('%1')").arg(table));
+        for (const QString& row : engine.query("SELECT " + columns.join(", ") + " FROM " + table))
+            rows.append(table + ' ' + row);
     }
     return rows;
 }

@@ -141,7 +141,7 @@ TEST_F(Preservation, survivesTheEndOfASessionOnAFullDisk)
     ASSERT_EQ(savedCount(), 1);
     {
         const FullDisk fullDisk;
-        delete sessionOf(browser);
+        disconnect(browser);
     }
     EXPECT_TRUE(m_log.contains("DataLayerException"));
     EXPECT_TRUE(browser.waitUntilClosed());

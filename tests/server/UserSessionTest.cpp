@@ -159,3 +159,20 @@ TEST_F(SessionLifetime, isShortForADesktopSessionThatNeverGetsAConnection)
               NetworkMessage::userSessionIdHash(second.userSessionId()));
     EXPECT_TRUE(sessionOf(client));
 }
+
+TEST_F(SessionLifetime, aUsersSessionOverTheLimitEndsHisLongestUnusedOne)
+{
+    const User ann = addUser("ann");
+    UserSessionPool* sessions = server()->userSessionPool();
+    UserSessionSnapshotProperties web;
+    web.m_clientType = ClientType::Web;
+    for (int i = 0; i < UserSessionPool::MaxSessionsOfUser; ++i)
+        sessions->createUserSession(ann.m_userId, QByteArray::number(i), web);
+    sessions->findUserSessionByUserSessionId("0")->expirer()->onUserSessionAccessedByClient();
+
+    sessions->createUserSession(ann.m_userId, "new", web);
+    ASSERT_TRUE(
+        waitUntil([&] { return sessions->userSessionCount() == UserSessionPool::MaxSessionsOfUser; }));
+    EXPECT_FALSE(sessions->findUserSessionByUserSessionId("1"));
+    EXPECT_EQ(database().query("SELECT count(*) FROM USER_SESSION_SNAPSHOT"), QStringList{"1000"});
+}

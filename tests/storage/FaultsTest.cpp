@@ -107,7 +107,7 @@ TEST_F(Faults, whatIsUndoneIsNotToldOfAndTheRestIs)
     addUserAndTell("before");
     const auto failHalfWay = [&] {
         addUserAndTell("undone");
-        throwDataLayerException("no");
+        throw DataLayerException("here", "no");
     };
     EXPECT_THROW(storage->writeAllOrNothing(failHalfWay), DataLayerException);
     addUserAndTell("after");

@@ -47,6 +47,17 @@ struct Migration : testing::Test
     QDir dir{v9.folder()};
 };
 
+TEST_F(Migration, saysWhatToRepair)
+{
+    changeV8("DELETE FROM USER");
+    expectFailure();
+    EXPECT_TRUE(log.contains("FOREIGN KEY constraint failed; table "));
+
+    changeV8("DROP TABLE USER");
+    expectFailure();
+    EXPECT_TRUE(log.contains("no such table: USER"));
+}
+
 struct DamagedV8 : Migration, testing::WithParamInterface<const char*>
 {
 };

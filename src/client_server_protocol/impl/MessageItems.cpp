@@ -54,6 +54,11 @@ UserThumbnails WireItem<UserThumbnails>::read(ArgReader& reader)
     return thumbnails;
 }
 
+void WireItem<QMap<qint64, QStringList>>::write(ArgList& args, const QMap<qint64, QStringList>& listsById)
+{
+    writeEntries(args, listsById);
+}
+
 void WireItem<MinTextMessageIds>::write(ArgList& args, const MinTextMessageIds& minIds)
 {
     QList<qint64> values;

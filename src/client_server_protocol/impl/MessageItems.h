@@ -34,6 +34,12 @@ OWN_WIRE_ITEM(MinTextMessageIds);
 OWN_WIRE_ITEM(RoomChecksums);
 OWN_WIRE_ITEM(CommentCounts);
 
+// A form of the protocol that no message has at present. It is only ever written.
+template<> struct WireItem<QMap<qint64, QStringList>>
+{
+    static void write(ArgList& args, const QMap<qint64, QStringList>& listsById);
+};
+
 // Bare numbers in one ByteArray. A rest that makes no whole entry is ignored.
 OWN_WIRE_ITEM(PackedIdSet);
 OWN_WIRE_ITEM(PresenceStatuses);

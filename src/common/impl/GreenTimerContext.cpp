@@ -4,6 +4,7 @@
 
 #include <QDateTime>
 #include <QPointer>
+#include <QScopeGuard>
 #include <QThreadStorage>
 
 namespace {
@@ -52,9 +53,18 @@ void GreenTimerContext::onService()
     const QList<GreenTimer*> taken = m_timers.takeByKeyLessThan(QDateTime::currentMSecsSinceEpoch());
 
     // The receiver of one timeout may delete other timers.
-    const QList<QPointer<GreenTimer>> dueTimers(taken.begin(), taken.end());
-    for (const QPointer<GreenTimer>& timer : dueTimers) {
-        if (timer)
+    QList<QPointer<GreenTimer>> dueTimers(taken.begin(), taken.end());
+
+    // Or it may throw. Those that are left then fire at the next tick, in their order.
+    const auto keepTheRest = qScopeGuard([&] {
+        qint64 longAgo = 0;
+        for (const QPointer<GreenTimer>& timer : std::as_const(dueTimers)) {
+            if (timer && !m_timers.findKey(timer))
+                m_timers.reinsert(++longAgo, timer);
+        }
+    });
+    while (!dueTimers.isEmpty()) {
+        if (const QPointer<GreenTimer> timer = dueTimers.takeFirst())
             timer->onKickByMasterTimer();
     }
 }

@@ -40,3 +40,11 @@ void UserSessionSnapshotEngine::deleteUserSessionSnapshotByUserSessionId(const Q
 {
     m_storage->userSessionSnapshotDao()->deleteUserSessionSnapshotByUserSessionId(userSessionId);
 }
+
+void UserSessionSnapshotEngine::deleteUserSessionSnapshotsByUserId(qint64 userId)
+{
+    for (const UserSessionSnapshot& stored : m_storage->userSessionSnapshotDao()->allUserSessionSnapshots()) {
+        if (stored.m_userId == userId)
+            deleteUserSessionSnapshotByUserSessionId(stored.m_userSessionId);
+    }
+}

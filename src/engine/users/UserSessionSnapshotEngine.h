@@ -18,4 +18,5 @@ public:
 
     void setUserSessionSnapshot(const UserSessionSnapshot& snapshot);
     void deleteUserSessionSnapshotByUserSessionId(const QByteArray& userSessionId);
+    void deleteUserSessionSnapshotsByUserId(qint64 userId);
 };

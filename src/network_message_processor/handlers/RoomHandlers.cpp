@@ -17,8 +17,8 @@
 namespace handlers {
 namespace {
 
-// In UTF-16 code units. A name of megabytes could make its room too large to be sent to the members.
-constexpr qsizetype MaxRoomNameLength = 1'000'000;
+// In UTF-16 code units. All names are held in memory, and a kilobyte from a client can inflate to a megabyte.
+constexpr qsizetype MaxRoomNameLength = 10'000;
 constexpr char RoomNameTooLong[] = "Room name is too long.";
 
 // Clearing can take long. The answer leaves first.

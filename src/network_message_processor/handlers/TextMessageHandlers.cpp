@@ -62,6 +62,13 @@ void copyAuthorsProperties(const QByteArray& bytes, TextMessageProperties& prope
     properties.m_repliedToTextMessageId = sent.m_repliedToTextMessageId;
 }
 
+// Asked before they are parsed, which costs the main thread more than their bytes cost the client.
+template<class Request>
+bool hasTooLargeProperties(const Request& request)
+{
+    return request.properties().size() > TextMessage::MaxAcceptedSize;
+}
+
 template<class Request>
 void copyContent(const Request& request, TextMessage& message)
 {
@@ -74,6 +81,9 @@ void copyContent(const Request& request, TextMessage& message)
 CreateTextMessageResponse createMessage(const CreateTextMessageRequest& request,
                                         const RequestContext& context)
 {
+    if (hasTooLargeProperties(request))
+        return {request.requestId(), ResponseError(TooLarge)};
+
     TextMessage draft;
     draft.m_isNull = false;
     copyContent(request, draft);
@@ -91,6 +101,9 @@ CreateTextMessageResponse createMessage(const CreateTextMessageRequest& request,
 UpdateTextMessageResponse updateMessage(const UpdateTextMessageRequest& request,
                                         const RequestContext& context)
 {
+    if (hasTooLargeProperties(request))
+        return {request.requestId(), ResponseError(TooLarge)};
+
     const ResponseError error =
         revise(request.textMessageId(), FullStop::Present, context, [&](TextMessage& message) {
             copyContent(request, message);

@@ -10,6 +10,7 @@
 #include "server/sessions/UserSessionPool.h"
 
 #include <QDateTime>
+#include <QScopeGuard>
 #include <QTimer>
 
 namespace {
@@ -61,8 +62,10 @@ TcpConnection* UserSession::connection() const
 
 void UserSession::end()
 {
-    // Not before the answers that wait for the commit, which would find their connection gone.
-    m_needs.m_engine->commitQueue()->inOrder(this, [this] { deleteLater(); });
+    // Not before the commit of the write below: the answers that wait for it would find their connection
+    // gone.
+    const auto evenIfThatThrows =
+        qScopeGuard([this] { m_needs.m_engine->commitQueue()->inOrder(this, [this] { deleteLater(); }); });
     if (!std::exchange(m_isEnding, true))
         emit m_needs.m_pool->userSessionEndScheduled(this);
 }

@@ -1,5 +1,6 @@
 #include "storage/migration/V8ToV9DatabaseConvertor.h"
 
+#include "common/DataLayerException.h"
 #include "storage/migration/V8Tables.h"
 #include "storage/sqlite/SQLiteDatabase.h"
 #include "storage/sqlite/SQLiteResultCode.h"
@@ -46,6 +47,19 @@ void convertTable(const V8Table& table, SQLiteDatabase* v8, SQLiteDatabase* v9)
     }
 }
 
+// The server will not start, and "constraint failed" would not tell its operator what to repair.
+void convertTableOrSayWhy(const V8Table& table, SQLiteDatabase* v8, SQLiteDatabase* v9)
+{
+    try {
+        convertTable(table, v8, v9);
+    } catch (const DataLayerException&) {
+        const QString message = v8->lastErrorMessage() + v9->lastErrorMessage();
+        if (message.isEmpty())
+            throw;
+        throwDataLayerException(message + "; table " + table.name);
+    }
+}
+
 void writeV9File(const QString& v8Path, const QString& path)
 {
     // Not opened read-only: SQLite could then not recover a file whose server was killed in a commit.
@@ -62,7 +76,7 @@ void writeV9File(const QString& v8Path, const QString& path)
         for (const V8Table& table : v8Tables()) {
             runLogged(QString("    Converting %1 table...").arg(table.name),
                       QString("    Done converting %1 table.").arg(table.name),
-                      [&] { convertTable(table, &v8, &v9); });
+                      [&] { convertTableOrSayWhy(table, &v8, &v9); });
         }
     });
     v9.exec("COMMIT");

@@ -85,6 +85,12 @@ qint64 SQLiteDatabase::changedRowCount() const
     return sqlite3_changes(m_sqliteConnection.get());
 }
 
+QString SQLiteDatabase::lastErrorMessage() const
+{
+    sqlite3* connection = m_sqliteConnection.get();
+    return SQLiteResultCode(sqlite3_errcode(connection)).isError() ? sqlite3_errmsg(connection) : QString();
+}
+
 bool SQLiteDatabase::isInTransaction() const
 {
     return !sqlite3_get_autocommit(m_sqliteConnection.get());

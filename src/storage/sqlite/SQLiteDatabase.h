@@ -30,6 +30,9 @@ public:
     // Of the last INSERT, UPDATE or DELETE.
     qint64 changedRowCount() const;
 
+    // Which table, column or constraint the last call failed on. Empty if it succeeded.
+    QString lastErrorMessage() const;
+
     // SQLite ends a transaction by itself after some failures, so only SQLite can say.
     bool isInTransaction() const;
 

@@ -1,6 +1,6 @@
 #include "ConversationFixture.h"
 
-#include "network_message_processor/NetworkMessageProcessor.h"
+#include "network_message_processor/HandlerTable.h"
 #include "support/storage/Entities.h"
 
 CreateTextMessageRequest posting(qint64 roomId, const QString& text, qint64 parentId,
@@ -94,7 +94,10 @@ QString ConversationFixture::outcomeBehindGate(const User& user, const Request& 
     const auto receive = [text](const RequestResult& result) {
         *text = result.m_response ? result.m_response->error().errorText() : "event: " + result.m_errorText;
     };
-    EXPECT_TRUE(networkMessageProcessor()->tryHandleForUser(request, user.m_userId, QByteArray(), receive));
+    const HandlerRow* row = HandlerTable::global().find(request.type());
+    row->m_handler(
+        request, RequestContext(server(), nullptr, user.m_userId, QByteArray()),
+        AnyReply(receive, request.requestId(), row->m_createErrorResponse, /*commitQueue=*/nullptr));
     return *text;
 }
 

@@ -55,7 +55,7 @@ TEST_F(Rooms, aNameMustBeThereAndMustLeaveTheRoomFitToBeSent)
     EXPECT_EQ(blank.error().errorText(), "Room name is empty.");
     EXPECT_EQ(blank.createdRoomId(), -1);
 
-    const QString huge(1'000'001, 'x');
+    const QString huge(10'001, 'x');
     EXPECT_EQ(outcome(anns, make<CreatePublicRoomRequest>(huge)), "Room name is too long.");
     EXPECT_EQ(outcome(anns, make<ClonePublicRoomRequest>(roomId, huge)), "Room name is too long.");
     EXPECT_EQ(outcome(anns, make<RenamePublicRoomRequest>(roomId, huge)), "Room name is too long.");

@@ -170,6 +170,16 @@ TEST_F(TextMessages, noMessageGrowsTooLargeToBeSent)
     EXPECT_EQ(outcome(anns, posting(roomId, threeBytesEach)), tooLarge);
     EXPECT_EQ(outcome(anns, posting(roomId, "Hello", 0, manyAssignees)), tooLarge);
     EXPECT_EQ(outcome(anns, make<SetIssueAssigneesRequest>(id, manyAssignees.m_issueAssignees)), tooLarge);
+
+    // Parsed, these bytes would be no properties at all, and the message would be taken.
+    const QByteArray junk(TextMessage::MaxAcceptedSize + 1, 'x');
+    EXPECT_EQ(outcome(anns, make<CreateTextMessageRequest>(roomId, 0, TextMessageType::Regular,
+                                                           TextMarkupType::TextPlain, "Hello", junk)),
+              tooLarge);
+    EXPECT_EQ(outcome(anns, make<UpdateTextMessageRequest>(id, TextMessageType::Regular,
+                                                           TextMarkupType::TextPlain, "Hello", junk)),
+              tooLarge);
+
     const auto edit = anns.ask(editing(id, threeBytesEach));
     EXPECT_EQ(edit.error().errorText(), tooLarge);
     EXPECT_EQ(edit.updatedTextMessageId(), -1);

@@ -108,9 +108,9 @@ TEST_F(Login, neitherHashesNorKeepsACredentialOfAbsurdLength)
     const auto statusWithToken = [&](const QString& token) {
         return connectClient().ask<LoginRequest>("ann", longest, ClientType::Android, token, true).status();
     };
-    EXPECT_EQ(statusWithToken(tooLong), LoginResponseStatus::UnknownError);
+    EXPECT_EQ(statusWithToken(QString(4097, u'x')), LoginResponseStatus::UnknownError);
     EXPECT_EQ(sessionCount(), 0);
-    EXPECT_EQ(statusWithToken(longest), LoginResponseStatus::Success);
+    EXPECT_EQ(statusWithToken(QString(4096, u'x')), LoginResponseStatus::Success);
 }
 
 TEST_F(Login, reusesASessionOnlyForTheSameUserOnTheSamePhone)

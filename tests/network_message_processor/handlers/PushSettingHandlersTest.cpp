@@ -30,7 +30,7 @@ TEST_F(PushSettings, aDeviceTokenEndsTheOtherSessionsOfThatUserThatHaveIt)
 TEST_F(PushSettings, aSessionKeepsNoTokenOrKeyOfAbsurdLength)
 {
     LoggedInClient& phone = logIn(addUser("ann"), ClientType::iOS, "phone");
-    const QByteArray tooLong(handlers::MaxCredentialLength + 1, 'x');
+    const QByteArray tooLong(handlers::MaxDeviceTokenLength + 1, 'x');
 
     EXPECT_EQ(phone.ask<SetClientDeviceTokenRequest>(QString::fromLatin1(tooLong)).error().errorText(),
               "Device token is too long.");

@@ -6,6 +6,8 @@
 
 #include <QSslConfiguration>
 
+#include <stdexcept>
+
 using namespace client_server_protocol;
 
 namespace {
@@ -111,13 +113,14 @@ std::unique_ptr<NetworkMessage> TestClient::waitFor(NetworkMessageType type, con
     if (std::unique_ptr<NetworkMessage> found = takeWhenThere(type, filter))
         return found;
 
-    // Not through the log, which the test may be capturing.
-    fprintf(stderr, "No %s came before %s; messages in the inbox: %zu\n", qPrintable(type.name()),
-            isClosed() ? "the connection closed" : "the time was up", m_inbox.size());
+    // The test fails by the exception, and a benchmark ends.
+    QString text = QString("No %1 came before %2; messages in the inbox: %3")
+                       .arg(type.name(), isClosed() ? "the connection closed" : "the time was up")
+                       .arg(m_inbox.size());
     for (size_t i = m_inbox.size() - qMin<size_t>(m_inbox.size(), MaxPrintedMessages); i < m_inbox.size();
          ++i)
-        fprintf(stderr, "    %s\n", qPrintable(m_inbox[i]->toString().left(MaxPrintedLength)));
-    return nullptr;
+        text += "\n    " + m_inbox[i]->toString().left(MaxPrintedLength);
+    throw std::runtime_error(text.toStdString());
 }
 
 std::unique_ptr<NetworkMessage> TestClient::takeWhenThere(NetworkMessageType type, const Filter& filter)

@@ -7,8 +7,8 @@
 //     EXPECT_THAT(carol.takeAll<NudgeEvent>(), IsEmpty());
 //
 // Whatever arrives waits in an inbox until it is taken. All waiting runs the event loop, so the server may
-// live in the same thread. A wait that fails, since the connection is closed or the time is up, prints the
-// inbox and gives a null message. Between waits a client costs nothing but its socket.
+// live in the same thread. A wait that fails, since the connection is closed or the time is up, throws and
+// so fails the test. Between waits a client costs nothing but its socket.
 //
 // Connect thousands in waves of a few hundred: one thread needs longer for all their handshakes than the
 // server waits for any one of them.
@@ -77,7 +77,7 @@ public:
         const std::unique_ptr<NetworkMessage> found =
             waitFor(Message::Type,
                     [&](const NetworkMessage& message) { return !filter || filter(*message.as<Message>()); });
-        return found ? *found->as<Message>() : Message();
+        return *found->as<Message>();
     }
 
     // Takes all that the server has sent of that class so far, which is how to see that it has sent none.

@@ -7,6 +7,7 @@
 
 #include <cstdio>
 #include <ctime>
+#include <sys/resource.h>
 
 ServerProgram::ServerProgram(const QString& storageDir, const SslArgs& sslArgs,
                              const QStringList& moreArguments, quint16 port)
@@ -28,6 +29,13 @@ quint16 ServerProgram::port()
     if (!waitUntil(isKnown))
         std::fprintf(stderr, "The server does not listen:\n%s", qPrintable(output() + errorOutput()));
     return m_port;
+}
+
+void ServerProgram::limitFileSize(std::optional<qint64> byteCount)
+{
+    const rlimit limit{byteCount ? rlim_t(*byteCount) : RLIM_INFINITY, RLIM_INFINITY};
+    if (prlimit(pid_t(processId()), RLIMIT_FSIZE, &limit, nullptr) != 0)
+        qFatal("Cannot limit the size of the server's files.");
 }
 
 double ServerProgram::cpuSeconds() const

@@ -19,6 +19,9 @@ public:
     // Waits until it listens. 0, after printing its log, if it does not.
     quint16 port();
 
+    // Stands for a full disk: from now on no write gets past that offset of a file.
+    void limitFileSize(std::optional<qint64> byteCount);
+
     qint64 residentBytes() const { return memoryStatus("VmRSS"); }
     qint64 peakResidentBytes() const { return memoryStatus("VmHWM"); }
 

@@ -41,6 +41,10 @@ public:
     {
         return m_lastModified.get(roomId).submap(range);
     }
+    FlatSet<qint64> latestAttachmentIdsInRoom(qint64 roomId, qint64 afterAttachmentId, qint64 maxCount)
+    {
+        return m_lastModified.get(roomId).latestEntityIds(afterAttachmentId, maxCount);
+    }
     QByteArray attachmentSummaryChecksum(qint64 roomId, int pageSize) override
     {
         return m_checksums.summaryChecksum(roomId, pageSize);

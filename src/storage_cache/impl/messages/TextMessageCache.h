@@ -46,6 +46,10 @@ public:
     {
         return m_lists.lastModified().get(roomId).submap(range);
     }
+    FlatSet<qint64> latestTextMessageIdsInRoom(qint64 roomId, qint64 afterTextMessageId, qint64 maxCount)
+    {
+        return textMessageIdToLastModifiedMap(roomId).latestEntityIds(afterTextMessageId, maxCount);
+    }
     QByteArray textMessageSummaryChecksum(qint64 roomId, int pageSize) override
     {
         return m_lists.checksums().summaryChecksum(roomId, pageSize);
