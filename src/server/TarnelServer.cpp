@@ -3,10 +3,10 @@
 #include "client_server_protocol/messages/Connection.h"
 #include "directory_sync/DirectoryServerSynchronizer.h"
 #include "engine/Engine.h"
-#include "model/messages/TextMessage.h"
 #include "network/TcpConnectionPool.h"
 #include "network/TcpListener.h"
 #include "network/udp/UdpDatagramProcessor.h"
+#include "push_notification_sender/PushNotificationSender.h"
 #include "server/SslCertificateManager.h"
 #include "server/fan_out/CanUsersChangePasswordChangeWatcher.h"
 #include "server/fan_out/EngineEventHandler.h"
@@ -45,19 +45,18 @@ TarnelServer::TarnelServer(const TarnelServerConfig& config, Engine* engine, QOb
     m_cameraVideoRelay = new CameraVideoRelay(sessions, connections, this);
     m_presenceStatusManager = new PresenceStatusManager(sessions, connections, select, this);
     m_intercomSummaryManager = new IntercomSummaryManager(engine, sessions, select, this);
+    m_pushNotificationSender = new PushNotificationSender(config.m_push, engine, this);
     m_sslCertificateManager =
         new SslCertificateManager(config.m_sslArgs, config.m_delays.certificateCheckMs, engine, this);
     new UserSessionInfoWatcher(sessions, connections, select, this);
     new UserSessionPreserver(&m_config, engine, sessions, this);
     new EngineEventHandler(config.m_delays, engine, sessions, select, this);
-    const auto* pushRule = new TextMessagePushRule(engine, sessions, m_presenceStatusManager, this);
+    new TextMessagePushRule(engine, sessions, m_presenceStatusManager, m_pushNotificationSender, this);
     new UsersIntercomPermissionsChangeWatcher(engine, sessions, this);
     new CanUsersChangePasswordChangeWatcher(engine, this);
     m_remoteControlAccessKeeper = new RemoteControlAccessKeeper(sessions, select, this);
     new DirectoryServerSynchronizer(engine, config.m_caBundlePath, this);
 
-    connect(pushRule, &TextMessagePushRule::textMessagePushNotificationDue, this,
-            &TarnelServer::textMessagePushNotificationDue);
     connect(tcpConnectionPool(), &TcpConnectionPool::networkMessage, this, &TarnelServer::networkMessage);
     connect(userSessionPool(), &UserSessionPool::userSessionUdpCryptKeyChanged, this,
             &TarnelServer::sendUdpCryptKey);

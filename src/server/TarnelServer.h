@@ -14,6 +14,7 @@ class ConnectionSelector;
 class Engine;
 class IntercomSummaryManager;
 class PresenceStatusManager;
+class PushNotificationSender;
 class QTcpSocket;
 class RemoteControlAccessKeeper;
 class SslCertificateManager;
@@ -23,7 +24,6 @@ class TcpListener;
 class UdpDatagramProcessor;
 class UserSession;
 class UserSessionPool;
-struct TextMessage;
 
 namespace client_server_protocol {
 class NetworkMessage;
@@ -51,6 +51,7 @@ public:
     IntercomSummaryManager* intercomSummaryManager() const { return m_intercomSummaryManager; }
     CameraVideoRelay* cameraVideoRelay() const { return m_cameraVideoRelay; }
     RemoteControlAccessKeeper* remoteControlAccessKeeper() const { return m_remoteControlAccessKeeper; }
+    PushNotificationSender* pushNotificationSender() const { return m_pushNotificationSender; }
     SslCertificateManager* sslCertificateManager() const { return m_sslCertificateManager; }
 
     // Both null until the first restartTcpUdpListeners.
@@ -67,9 +68,6 @@ signals:
     // A socket that no receiver gives a new parent is closed.
     void newHttpConnection(QTcpSocket* socket);
     void newWebSocketConnection(QTcpSocket* socket);
-
-    // The device of this session wants a push notification about a new message.
-    void textMessagePushNotificationDue(const TextMessage& textMessage, UserSession* session);
 
 private:
     void sendUdpCryptKey(UserSession* session);
@@ -90,5 +88,6 @@ private:
     IntercomSummaryManager* m_intercomSummaryManager = nullptr;
     CameraVideoRelay* m_cameraVideoRelay = nullptr;
     RemoteControlAccessKeeper* m_remoteControlAccessKeeper = nullptr;
+    PushNotificationSender* m_pushNotificationSender = nullptr;
     SslCertificateManager* m_sslCertificateManager = nullptr;
 };

@@ -3,6 +3,7 @@
 
 #include "common/HostPort.h"
 #include "common/SslArgs.h"
+#include "push_notification_sender/PushConfig.h"
 
 // The same on every real server; tests shorten them.
 struct ServerDelays
@@ -29,5 +30,6 @@ struct TarnelServerConfig
     QString m_webRootDir; // empty for the built-in web client
     int m_webApiUserSessionTimeoutInSeconds = 0;
     int m_mobileUserSessionTimeoutInSeconds = 0;
+    PushConfig m_push;
     ServerDelays m_delays;
 };

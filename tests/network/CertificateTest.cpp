@@ -5,6 +5,7 @@
 #include "serialization/ArgList.h"
 #include "support/LogCapture.h"
 #include "support/Test.h"
+#include "support/Wait.h"
 #include "support/client/TestCertificate.h"
 #include "support/client/TestClient.h"
 
@@ -124,9 +125,13 @@ TEST(CaCertificateLoader, addsEveryAuthorityOnceBehindThoseAlreadyTrusted)
     configuration.setCaCertificates({own});
     QSslConfiguration::setDefaultConfiguration(configuration);
 
-    CaCertificateLoader::loadExtraCaCertificatesAside().wait();
+    const std::future<void> loading = CaCertificateLoader::loadExtraCaCertificatesAside();
+    QObject context;
+    QList<QSslCertificate> trusted;
+    CaCertificateLoader::afterLoading(
+        &context, [&] { trusted = QSslConfiguration::defaultConfiguration().caCertificates(); });
+    ASSERT_TRUE(waitUntil([&] { return !trusted.isEmpty(); }));
 
-    const QList<QSslCertificate> trusted = QSslConfiguration::defaultConfiguration().caCertificates();
     EXPECT_EQ(trusted.first(), own);
     EXPECT_GT(trusted.size(), 50);
     EXPECT_EQ(QSet(trusted.begin(), trusted.end()).size(), trusted.size());

@@ -8,7 +8,6 @@
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/RoomPictureEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
-#include "engine/settings/ServerPropertyEngine.h"
 #include "engine/users/UserPictureEngine.h"
 #include "support/storage/Entities.h"
 
@@ -173,42 +172,4 @@ TEST_F(FanOut, sendsNewMessagesButNoDeletionsToAClientWithoutHandshake)
         addTextMessage(ann, room).m_textMessageId);
     EXPECT_THAT(hasty.takeAll<TextMessageCreatedEvent>(), SizeIs(1));
     EXPECT_THAT(hasty.takeEverything(), IsEmpty());
-}
-
-TEST_F(FanOut, asksForAPushToTheOtherMembersDevicesThatWantOne)
-{
-    logIn(ann, ClientType::iOS, "ann's phone");
-    logIn(eve, ClientType::iOS, "eve's phone");
-    UserSession* phone = sessionOf(logIn(bob, ClientType::Android, "bob's phone"));
-
-    const auto pushedDevices = [&] {
-        QStringList tokens;
-        const QObject context;
-        QObject::connect(
-            server(), &TarnelServer::textMessagePushNotificationDue, &context,
-            [&](const TextMessage&, UserSession* session) { tokens += session->clientDeviceToken(); });
-        addTextMessage(ann, room);
-        return tokens;
-    };
-    ServerPushNotificationOptions options = engine()->serverPropertyEngine()->serverPushNotificationOptions();
-    options.m_isPushNotificationsEnabledForAndroid = options.m_isPushNotificationsEnabledForIOS = false;
-    engine()->serverPropertyEngine()->setServerPushNotificationOptions(options);
-    EXPECT_THAT(pushedDevices(), IsEmpty()) << "off on the server";
-
-    options.m_isPushNotificationsEnabledForIOS = true;
-    engine()->serverPropertyEngine()->setServerPushNotificationOptions(options);
-    EXPECT_THAT(pushedDevices(), ElementsAre("bob's phone"));
-
-    phone->setUserPushNotificationOptions(
-        UserPushNotificationOptions::of(true, FlatSet<qint8>{PresenceStatus::Away}));
-    EXPECT_THAT(pushedDevices(), IsEmpty()) << "not in this status";
-    phone->setUserPushNotificationOptions(
-        UserPushNotificationOptions::of(false, FlatSet<qint8>{PresenceStatus::Available}));
-    EXPECT_THAT(pushedDevices(), IsEmpty()) << "off on the device";
-
-    phone->setUserPushNotificationOptions({});
-    UserToRoomRelation muted = makeMembership(bob.m_userId, room.m_roomId);
-    muted.m_properties.m_isNotificationsMuted = true;
-    engine()->userToRoomRelationEngine()->updateUserToRoomRelation(muted);
-    EXPECT_THAT(pushedDevices(), IsEmpty()) << "muted";
 }

@@ -5,6 +5,8 @@
 
 #include <QDebug>
 #include <QFileInfo>
+#include <QFutureWatcher>
+#include <QPromise>
 #include <QSet>
 #include <QSslConfiguration>
 
@@ -12,6 +14,13 @@ namespace {
 
 constexpr char SystemBundlePath[] = "/etc/ssl/certs/ca-certificates.crt";
 constexpr char BuiltInBundlePath[] = ":/network_kit_impl/root_store_certs.pem";
+
+// One for the process, like the configuration that it changes. Counts as finished until it is begun.
+QFuture<void>& loadingAside()
+{
+    static QFuture<void> future;
+    return future;
+}
 
 qsizetype removeDuplicates(QList<QSslCertificate>* certificates)
 {
@@ -88,8 +97,27 @@ void CaCertificateLoader::loadExtraCaCertificates()
 
 std::future<void> CaCertificateLoader::loadExtraCaCertificatesAside()
 {
-    std::future<void> loading = std::async(std::launch::async, loadExtraCaCertificates);
+    QPromise<void> promise;
+    promise.start();
+    loadingAside() = promise.future();
+    std::future<void> loading = std::async(std::launch::async, [promise = std::move(promise)]() mutable {
+        loadExtraCaCertificates();
+        promise.finish();
+    });
     if (!QFileInfo(SystemBundlePath).isFile())
         loading.wait();
     return loading;
+}
+
+void CaCertificateLoader::afterLoading(QObject* context, const std::function<void()>& task)
+{
+    if (loadingAside().isFinished())
+        return task();
+
+    auto* watcher = new QFutureWatcher<void>(context);
+    QObject::connect(watcher, &QFutureWatcherBase::finished, context, [watcher, task] {
+        watcher->deleteLater();
+        task();
+    });
+    watcher->setFuture(loadingAside());
 }

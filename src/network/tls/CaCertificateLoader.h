@@ -5,7 +5,10 @@
 #include <QList>
 #include <QSslCertificate>
 
+#include <functional>
 #include <future>
+
+class QObject;
 
 namespace CaCertificateLoader {
 
@@ -23,5 +26,9 @@ void loadExtraCaCertificates();
 // the system's store; where there is none, this call waits after all. So does the future's destructor, and
 // the process must not call exit() before.
 [[nodiscard]] std::future<void> loadExtraCaCertificatesAside();
+
+// Whoever connects to others through Qt does it from here. Runs the task at once unless that loading is under
+// way; otherwise when it has ended, if the context still lives. For the thread that began the loading.
+void afterLoading(QObject* context, const std::function<void()>& task);
 
 } // namespace CaCertificateLoader

@@ -37,7 +37,6 @@ HandlerRows rowsAwaitingHandlers()
         unhandled<SetDirectoryServerOptionsRequest>(gate::adminOnly),
         unhandled<ServerPushNotificationOptionsRequest>(gate::adminOnly),
         unhandled<SetServerPushNotificationOptionsRequest>(gate::adminOnly),
-        unhandled<TestPushNotificationRequest>(gate::adminOnly),
         unhandled<SmtpServerOptionsRequest>(gate::adminOnly),
         unhandled<SetSmtpServerOptionsRequest>(gate::adminOnly),
         unhandled<UserSelfRegistrationOptionsRequest>(gate::adminOnly),

@@ -1,10 +1,13 @@
 // What a device tells its session about push notifications, and what it must know to receive them.
+// An administrator can try whether they arrive.
 #include "client_server_protocol/messages/PushNotifications.h"
+#include "client_server_protocol/messages/ServerOptions.h"
 #include "engine/Engine.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/CredentialLimit.h"
 #include "network_message_processor/handlers/Families.h"
+#include "push_notification_sender/PushNotificationSender.h"
 #include "server/TarnelServer.h"
 #include "server/sessions/UserSession.h"
 #include "server/sessions/UserSessionPool.h"
@@ -61,15 +64,27 @@ FirebaseOptionsResponse firebaseOptions(const FirebaseOptionsRequest& request, c
     return FirebaseOptionsResponse(request.requestId(), options.toFirebaseOptions());
 }
 
+// The answer says nothing of their delivery.
+TestPushNotificationResponse testPush(const TestPushNotificationRequest& request,
+                                      const RequestContext& context)
+{
+    const UserSessionPool* pool = context.server()->userSessionPool();
+    const QList<UserSession*> sessions = request.target() == PushNotificationTarget::SenderOnly
+                                             ? pool->userSessionsByUserId(context.userId())
+                                             : pool->allUserSessions();
+    for (const UserSession* session : sessions)
+        context.server()->pushNotificationSender()->sendTestPushNotification(session->pushDeliveryContext());
+    return TestPushNotificationResponse(request.requestId());
+}
+
 } // namespace
 
 HandlerRows pushSettingRows()
 {
     return {
-        on(gate::always, setClientDeviceToken),
-        on(gate::always, setEncryptionKey),
-        on(gate::always, setPushOptions),
-        on(gate::always, firebaseOptions),
+        on(gate::always, setClientDeviceToken), on(gate::always, setEncryptionKey),
+        on(gate::always, setPushOptions),       on(gate::always, firebaseOptions),
+        on(gate::adminOnly, testPush),
     };
 }
 

@@ -5,15 +5,18 @@
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "model/messages/TextMessage.h"
+#include "push_notification_sender/PushNotificationSender.h"
 #include "server/presence/PresenceStatusManager.h"
 #include "server/sessions/UserSessionPool.h"
 
 TextMessagePushRule::TextMessagePushRule(const Engine* engine, const UserSessionPool* sessions,
-                                         const PresenceStatusManager* presence, QObject* parent)
+                                         const PresenceStatusManager* presence,
+                                         PushNotificationSender* sender, QObject* parent)
     : QObject(parent),
       m_engine(engine),
       m_sessions(sessions),
-      m_presence(presence)
+      m_presence(presence),
+      m_sender(sender)
 {
     connect(engine, &Engine::engineEvent, this, [this](const EngineEvent& event) {
         visit(event, [this](const TextMessagesCreatedEngineEvent& created) {
@@ -29,9 +32,9 @@ void TextMessagePushRule::onTextMessageCreated(const TextMessage& textMessage)
              ->serverPushNotificationOptions()
              .isPushNotificationsEnabledForAndroidOrIOS())
         return;
-    for (UserSession* session : m_sessions->userSessionsByRoomIds({textMessage.m_roomId})) {
+    for (const UserSession* session : m_sessions->userSessionsByRoomIds({textMessage.m_roomId})) {
         if (isEligible(session, textMessage))
-            emit textMessagePushNotificationDue(textMessage, session);
+            m_sender->sendTextMessagePushNotification(textMessage, session->pushDeliveryContext());
     }
 }
 

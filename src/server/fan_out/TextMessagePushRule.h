@@ -1,26 +1,23 @@
-// Finds the devices that want a push notification about a new message: those of the room's other members,
-// unless the member has muted the room, or has turned pushes off for that device or for his present status.
-// None while the server has pushes off.
+// Has a push notification about each new message sent to the devices that want one: those of the room's other
+// members, unless the member has muted the room, or has turned pushes off for that device or for his present
+// status. None while the server has pushes off.
 #pragma once
 
 #include <QObject>
 
 class Engine;
 class PresenceStatusManager;
+class PushNotificationSender;
 class UserSession;
 class UserSessionPool;
 struct TextMessage;
 
 class TextMessagePushRule : public QObject
 {
-    Q_OBJECT
-
 public:
     TextMessagePushRule(const Engine* engine, const UserSessionPool* sessions,
-                        const PresenceStatusManager* presence, QObject* parent);
-
-signals:
-    void textMessagePushNotificationDue(const TextMessage& textMessage, UserSession* session);
+                        const PresenceStatusManager* presence, PushNotificationSender* sender,
+                        QObject* parent);
 
 private:
     void onTextMessageCreated(const TextMessage& textMessage);
@@ -29,4 +26,5 @@ private:
     const Engine* const m_engine;
     const UserSessionPool* const m_sessions;
     const PresenceStatusManager* const m_presence;
+    PushNotificationSender* const m_sender;
 };

@@ -3,6 +3,7 @@
 #include "common/CommitQueue.h"
 #include "engine/DatabaseFailure.h"
 #include "engine/Engine.h"
+#include "engine/settings/ServerPropertyEngine.h"
 #include "engine/users/UserEngine.h"
 #include "network/AesCrypt.h"
 #include "network/TcpConnectionPool.h"
@@ -129,6 +130,17 @@ void UserSession::setUserPushNotificationOptions(const UserPushNotificationOptio
     // Announced even if they are the same, which saves the session with the time of this access.
     m_properties.m_userPushNotificationOptions = options;
     emit m_needs.m_pool->userSessionPropertiesChanged(this);
+}
+
+PushDeliveryContext UserSession::pushDeliveryContext() const
+{
+    return {.m_serverId = m_needs.m_engine->serverPropertyEngine()->serverId(),
+            .m_recipientUserId = m_userId,
+            .m_clientType = clientType(),
+            .m_clientDeviceToken = clientDeviceToken(),
+            .m_voIpDeviceToken = m_properties.m_voIpDeviceToken,
+            .m_isUseProductionAPNs = isUseProductionAPNs(),
+            .m_encryptionKey = pushNotificationEncryptionKey()};
 }
 
 void UserSession::setIdleState(bool isIdle)

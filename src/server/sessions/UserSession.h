@@ -10,6 +10,7 @@
 #include "model/sessions/UserIntercomSummary.h"
 #include "model/sessions/UserSessionDiagnosticSettings.h"
 #include "model/sessions/UserSessionSnapshot.h"
+#include "push_notification_sender/PushDeliveryContext.h"
 #include "server/sessions/UserSessionExpirer.h"
 
 class Engine;
@@ -58,6 +59,7 @@ public:
     void setPushNotificationEncryptionKey(const QByteArray& key);
     const UserPushNotificationOptions& userPushNotificationOptions() const;
     void setUserPushNotificationOptions(const UserPushNotificationOptions& options);
+    PushDeliveryContext pushDeliveryContext() const;
 
     bool isIdleState() const { return m_isIdleState; }
     void setIdleState(bool isIdle);

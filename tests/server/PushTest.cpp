@@ -1,0 +1,88 @@
+// Who gets a push notification.
+#include "client_server_protocol/messages/ServerOptions.h"
+#include "engine/rooms/UserToRoomRelationEngine.h"
+#include "push_notification_sender/PushNotificationSender.h"
+#include "server/TarnelServer.h"
+#include "server/sessions/UserSession.h"
+#include "support/push/PushPeer.h"
+#include "support/server/ServerFixture.h"
+#include "support/storage/Entities.h"
+
+using namespace client_server_protocol;
+using namespace testing;
+
+namespace {
+
+struct Pushes : ServerFixture
+{
+    Pushes()
+    {
+        config().m_push = peer.config();
+        restart();
+    }
+
+    // Of Android. Only pushes that set out together overtake each other, so two more in a row show that all
+    // have come.
+    QStringList pushedDevices()
+    {
+        PushDeliveryContext last{{}, ann.m_userId, ClientType::Android, QString("last"), {}, false, {}};
+        QStringList tokens;
+        for (int i = 0; i < 2; ++i) {
+            server()->pushNotificationSender()->sendTextMessagePushNotification(unreadByAnn, last);
+            while (!tokens.removeOne("last"))
+                tokens += peer.waitForPush().deviceToken();
+        }
+        return tokens;
+    }
+
+    QStringList devicesPushedForAMessage()
+    {
+        addTextMessage(ann, room);
+        return pushedDevices();
+    }
+
+    PushPeer peer;
+    const User ann = addAdmin("ann"), bob = addUser("bob"), eve = addUser("eve");
+    const Room room = addPublicRoom({ann, bob});
+    const TextMessage unreadByAnn = addTextMessage(bob, room);
+};
+
+TEST_F(Pushes, ofAMessageGoToTheOtherMembersDevicesThatWantOne)
+{
+    logIn(ann, ClientType::Android, "ann's phone");
+    logIn(eve, ClientType::Android, "eve's phone");
+    UserSession* phone = sessionOf(logIn(bob, ClientType::Android, "bob's phone"));
+    EXPECT_THAT(devicesPushedForAMessage(), ElementsAre("bob's phone"));
+
+    phone->setUserPushNotificationOptions(
+        UserPushNotificationOptions::of(true, FlatSet<qint8>{PresenceStatus::Away}));
+    EXPECT_THAT(devicesPushedForAMessage(), IsEmpty()) << "not in this status";
+    phone->setUserPushNotificationOptions(
+        UserPushNotificationOptions::of(false, FlatSet<qint8>{PresenceStatus::Available}));
+    EXPECT_THAT(devicesPushedForAMessage(), IsEmpty()) << "off on the device";
+
+    phone->setUserPushNotificationOptions({});
+    UserToRoomRelation muted = makeMembership(bob.m_userId, room.m_roomId);
+    muted.m_properties.m_isNotificationsMuted = true;
+    engine()->userToRoomRelationEngine()->updateUserToRoomRelation(muted);
+    EXPECT_THAT(devicesPushedForAMessage(), IsEmpty()) << "muted";
+}
+
+TEST_F(Pushes, forATestGoToTheAdministratorsDevicesOrToAll)
+{
+    disconnect(logIn(ann, ClientType::Android, "ann's phone"));
+    disconnect(logIn(eve, ClientType::Android, "eve's phone"));
+    TestClient& anns = logIn(ann);
+
+    EXPECT_FALSE(
+        anns.ask<TestPushNotificationRequest>(PushNotificationTarget::SenderOnly).error().hasError());
+    EXPECT_THAT(pushedDevices(), ElementsAre("ann's phone"));
+    anns.ask<TestPushNotificationRequest>(PushNotificationTarget::AllUsers);
+    EXPECT_THAT(pushedDevices(), UnorderedElementsAre("ann's phone", "eve's phone"));
+
+    EXPECT_EQ(logIn(bob).askForServerError(TestPushNotificationRequest(1, PushNotificationTarget::AllUsers)),
+              "Permission denied: Admin rights required.");
+    EXPECT_THAT(pushedDevices(), IsEmpty());
+}
+
+} // namespace
