@@ -6,8 +6,10 @@
 #include "common/Version.h"
 #include "diagnostics/ApplicationLogger.h"
 #include "diagnostics/EventLoopFreezeLogger.h"
+#include "initial_data_filler/InitialDataFiller.h"
 #include "network/tls/CaCertificateLoader.h"
-#include "server/TarnelServerConfig.h"
+#include "server/TarnelServer.h"
+#include "server_control/TarnelServerControlExecutor.h"
 #include "storage/migration/V8ToV9DatabaseConvertor.h"
 #include "storage/sqlite/Schema.h"
 
@@ -68,6 +70,7 @@ TarnelServerConfig serverConfig(const CommandLineArgs& args, const QString& stor
     config.m_webRootDir = args.m_webRootDir;
     config.m_webApiUserSessionTimeoutInSeconds = args.m_webApiUserSessionTimeoutInSeconds;
     config.m_mobileUserSessionTimeoutInSeconds = args.m_mobileUserSessionTimeoutInSeconds;
+    config.m_push.m_tokenServiceUrl = qEnvironmentVariable(PushConfig::TokenServiceUrlVariable);
     return config;
 }
 
@@ -115,6 +118,10 @@ bool TarnelServerApp::start(const CommandLineArgs& args)
 
     // Only now, since a port that is taken ends the process on the spot.
     m_caCertificatesLoading = CaCertificateLoader::loadExtraCaCertificatesAside();
+
+    if (args.m_isCloudModeEnabled)
+        (new TarnelServerControlExecutor(args.m_controlServerHostPort, {}, m_stack->server()))->start();
+    InitialDataFiller::start(m_stack->engine(), m_stack->server());
     return true;
 }
 
