@@ -39,7 +39,8 @@ void ServerStack::serve(const TarnelServerConfig& config)
                      &NetworkMessageProcessor::onNetworkMessage);
 
     m_httpRequestProcessor = std::make_unique<HttpRequestProcessor>(
-        ApiServices{engine(), m_networkMessageProcessor}, m_server->userSessionPool(), config.m_webRootDir);
+        ApiServices{engine(), m_networkMessageProcessor, attachmentFileStorage()},
+        m_server->userSessionPool(), config.m_webRootDir);
     QObject::connect(server(), &TarnelServer::newHttpConnection, m_httpRequestProcessor.get(),
                      &HttpRequestProcessor::onNewHttpConnection);
 

@@ -67,6 +67,9 @@ TEST_F(Pipeline, answersANumberBeyond64Bits)
     HttpTestClient& client = as(Member);
     const QString huge = "99999999999999999999";
     EXPECT_EQ(outcomeOf(client.get(api("room-permissions/" + huge))), "400 Cannot parse roomId");
+    EXPECT_EQ(
+        outcomeOf(client.postForm(api("messages/" + huge + "/attachments"), {FormPart::file("a", "a")})),
+        "400 Message ID required");
     const QString path = api("rooms/" + huge + "/messages");
     EXPECT_EQ(outcomeOf(client.get(path)), "500 Cannot create Request for " + path);
 }
@@ -80,6 +83,7 @@ TEST_F(Pipeline, leavesOnlyWhatPhonesNeedWhileTheApiIsOff)
               "closed");
 
     EXPECT_EQ(outcomeOf(as(Member).get(api("push-notification/%1", Note))), "200");
+    EXPECT_FALSE(upload(FormPart::file("a.txt", "a")).isNull());
     EXPECT_EQ(anonymous().get(api("push-notification/%1", Note)).m_status, 400);
     EXPECT_NE(anonymous().get("/index.html").m_status, 0);
 

@@ -57,6 +57,11 @@ Engine* ApiCall::engine() const
     return m_state->m_services.m_engine;
 }
 
+AttachmentFileStorage* ApiCall::attachmentFiles() const
+{
+    return m_state->m_services.m_attachmentFiles;
+}
+
 qint64 ApiCall::requesterUserId() const
 {
     return m_state->m_requester.m_userId;

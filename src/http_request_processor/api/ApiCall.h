@@ -16,6 +16,7 @@
 #include <memory>
 #include <optional>
 
+class AttachmentFileStorage;
 class Engine;
 class HttpRequest;
 class HttpRequestContext;
@@ -26,6 +27,7 @@ struct ApiServices
 {
     Engine* m_engine;
     const NetworkMessageProcessor* m_processor;
+    AttachmentFileStorage* m_attachmentFiles;
 };
 
 class ApiCall
@@ -40,6 +42,7 @@ public:
     const HttpRequest& request() const;
     HttpResponse* response() const;
     Engine* engine() const;
+    AttachmentFileStorage* attachmentFiles() const;
     qint64 requesterUserId() const;
 
     void answer(const JsonResponse& json) const;

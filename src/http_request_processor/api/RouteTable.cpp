@@ -57,6 +57,11 @@ const Route* findRoute(const HttpRequest& request)
         on(Post,   R"(messages/\d+/comments)",      withId(postComment)),
         on(Post,   R"(messages/\d+/read)",          withId(postReadMark)),
         on(Delete, R"(messages/\d+)",               withId(deleteTextMessage)),
+
+        on(Post,   R"(share-files)",                shareFiles, Route::LoggedInEvenIfApiIsOff),
+        on(Post,   R"(messages/\d+/attachments)",   withId(attachFiles, "Message ID required")),
+        on(Get,    R"(attachments/\d+(?:/[^/]+)?)", withId(getAttachment)),
+        on(Delete, R"(attachments/\d+)",            withId(deleteAttachment)),
     };
     // clang-format on
 

@@ -36,4 +36,12 @@ void postComment(const ApiCall& call, qint64 parentMessageId);
 void postReadMark(const ApiCall& call, qint64 messageId);
 void deleteTextMessage(const ApiCall& call, qint64 messageId);
 
+// UploadRoutes.cpp
+void shareFiles(const ApiCall& call);
+void attachFiles(const ApiCall& call, qint64 messageId);
+
+// AttachmentRoutes.cpp
+void getAttachment(const ApiCall& call, qint64 attachmentId);
+void deleteAttachment(const ApiCall& call, qint64 attachmentId);
+
 } // namespace routes
