@@ -43,6 +43,8 @@ void ServerStack::serve(const TarnelServerConfig& config)
         m_server->userSessionPool(), config.m_webRootDir);
     QObject::connect(server(), &TarnelServer::newHttpConnection, m_httpRequestProcessor.get(),
                      &HttpRequestProcessor::onNewHttpConnection);
+    QObject::connect(server(), &TarnelServer::newWebSocketConnection, m_httpRequestProcessor.get(),
+                     &HttpRequestProcessor::onNewWebSocketConnection);
 
     m_server->restartTcpUdpListeners();
 }

@@ -3,6 +3,7 @@
 #include "engine/Engine.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "http_request_processor/TarnelHttpRequestContext.h"
+#include "http_request_processor/web_socket/WebSocketServer.h"
 #include "http_server_core/HttpServer.h"
 
 namespace {
@@ -27,9 +28,10 @@ private:
 HttpRequestProcessor::HttpRequestProcessor(const ApiServices& services, const UserSessionPool* sessions,
                                            const QString& webRootDir)
     : m_engine(services.m_engine),
-      m_webRootDir(webRootDir),
+      m_webClient(webRootDir),
       m_webApi(services, sessions),
-      m_httpServer(std::make_unique<TarnelHttpServer>(m_engine->commitQueue()))
+      m_httpServer(std::make_unique<TarnelHttpServer>(m_engine->commitQueue())),
+      m_webSocketServer(std::make_unique<WebSocketServer>(m_engine, sessions))
 {
     connect(m_httpServer.get(), &HttpServer::httpRequest, this, &HttpRequestProcessor::onHttpRequestContext);
 }
@@ -39,6 +41,11 @@ HttpRequestProcessor::~HttpRequestProcessor() = default;
 void HttpRequestProcessor::onNewHttpConnection(QTcpSocket* socket)
 {
     m_httpServer->handleIncomingConnection(socket);
+}
+
+void HttpRequestProcessor::onNewWebSocketConnection(QTcpSocket* socket)
+{
+    m_webSocketServer->handleConnection(socket);
 }
 
 void HttpRequestProcessor::onHttpRequestContext(HttpRequestContext* context)
@@ -66,5 +73,5 @@ void HttpRequestProcessor::handleWebClientRequest(HttpRequestContext* context)
 {
     if (!m_engine->serverPropertyEngine()->webClientOptions().m_isWebClientEnabled)
         return context->abortConnection();
-    context->response()->send(HttpResponseStatusCode::NotFound);
+    m_webClient.handle(context);
 }

@@ -1,0 +1,62 @@
+#include "http_request_processor/web_client/StaticHtmlRequestHandler.h"
+
+#include "http_server_core/HttpRequestContext.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+namespace {
+
+bool isWebClientPath(const QString& path)
+{
+    static const QRegularExpression pattern(QRegularExpression::anchoredPattern(R"(/|\S+.(html|js|css|ico))"),
+                                            QRegularExpression::UseUnicodePropertiesOption);
+    return pattern.match(path).hasMatch();
+}
+
+QByteArray wrapBodyHtml(const QString& html)
+{
+    return "<html>\r\n<body>\r\n" + html.toUtf8() + "\r\n</body>\r\n</html>\r\n";
+}
+
+} // namespace
+
+void StaticHtmlRequestHandler::handle(HttpRequestContext* context)
+{
+    const QString& path = context->request()->path();
+    if (!isWebClientPath(path))
+        return context->response()->send(HttpResponseStatusCode::NotFound);
+
+    const QString filePath = path == "/" ? "/index.html" : path;
+    if (m_webRootDir.isEmpty())
+        sendFromArchive(filePath, context->response());
+    else
+        sendFromDirectory(filePath, context->response());
+}
+
+void StaticHtmlRequestHandler::sendFromDirectory(const QString& path, HttpResponse* response) const
+{
+    QString root = QDir::cleanPath(QDir(m_webRootDir).absolutePath());
+    if (!root.endsWith('/'))
+        root += '/';
+    const QString filePath = QDir::cleanPath(root + path);
+    if (!filePath.startsWith(root) || !QFileInfo(filePath).isFile()) {
+        return response->send(
+            HttpResponseStatusCode::NotFound,
+            wrapBodyHtml("Resource not found: " + path.toHtmlEscaped() + "<br/>" + filePath.toHtmlEscaped()));
+    }
+
+    auto file = std::make_unique<QFile>(filePath);
+    if (!file->open(QIODevice::ReadOnly))
+        return response->send(HttpResponseStatusCode::InternalServerError,
+                              wrapBodyHtml("Cannot read file: " + filePath.toHtmlEscaped()));
+    response->send(std::move(file));
+}
+
+void StaticHtmlRequestHandler::sendFromArchive(const QString& path, HttpResponse* response)
+{
+    const QByteArray bytes = m_sources.fileData(path);
+    if (bytes.isEmpty())
+        return response->send(HttpResponseStatusCode::NotFound, "Resource not found: " + path.toUtf8());
+    response->send(bytes);
+}

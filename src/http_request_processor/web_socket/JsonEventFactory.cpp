@@ -1,0 +1,239 @@
+#include "http_request_processor/web_socket/JsonEventFactory.h"
+
+#include "engine/Engine.h"
+#include "engine/EngineEvents.h"
+#include "engine/attachments/AttachmentEngine.h"
+#include "engine/messages/TextMessageEngine.h"
+#include "engine/rooms/RoomEngine.h"
+#include "engine/rooms/RoomsDisplayNamesWatcher.h"
+#include "engine/rooms/UserToRoomRelationEngine.h"
+#include "http_request_processor/json/JsonConverter.h"
+#include "http_request_processor/web_socket/JsonEvent.h"
+
+#include <QJsonArray>
+
+#include <map>
+
+namespace {
+
+// A message that is to be shown to those who are both in its room and in the room of the change. The two
+// differ only for the parent of a reply that was posted to another room.
+struct Mention
+{
+    TextMessage m_message;
+    qint64 m_changedRoomId;
+};
+
+class Announcement
+{
+public:
+    Announcement(const FlatSet<qint64>& listenerIds, const Engine* engine)
+        : m_listenerIds(listenerIds),
+          m_engine(engine)
+    {
+    }
+
+    JsonEventFactory::TextsByUserId takeTexts() { return std::move(m_texts); }
+
+    void add(const JsonEvent& event, const FlatSet<qint64>& userIds);
+    void addRoom(JsonEventType type, qint64 roomId);
+    void addChangedMessages(JsonEventType type, const TextMessageSet& messages);
+    void addDeletedMessage(const TextMessage& message);
+    void addMessageOfAttachment(qint64 textMessageId, std::optional<qint64> attachmentRoomId = {});
+
+private:
+    void addMessages(JsonEventType type, const QList<Mention>& mentions);
+    QList<Mention> mentionOfParent(const TextMessage& message) const;
+    QJsonObject jsonOf(const TextMessage& message) const;
+    FlatSet<qint64> listenersIn(qint64 roomId);
+
+    const FlatSet<qint64>& m_listenerIds;
+    const Engine* const m_engine;
+    QHash<qint64, FlatSet<qint64>> m_listenersByRoomId;
+    JsonEventFactory::TextsByUserId m_texts;
+};
+
+void Announcement::add(const JsonEvent& event, const FlatSet<qint64>& userIds)
+{
+    if (userIds.isEmpty())
+        return;
+    const QString text = event.stringify();
+    for (const qint64 userId : userIds)
+        m_texts[userId].append(text);
+}
+
+void Announcement::addRoom(JsonEventType type, qint64 roomId)
+{
+    const FlatSet<qint64> userIds = listenersIn(roomId);
+    if (userIds.isEmpty())
+        return;
+    const TextMessageEngine* messages = m_engine->textMessageEngine();
+    const Room room = m_engine->roomEngine()->findRoomByRoomId(roomId);
+    const TextMessage lastMessage = messages->lastTopLevelTextMessageInRoom(roomId);
+
+    // All that the room's form says of its viewer. Most members of a large room agree in it.
+    using View = std::tuple<int, bool, bool, bool, QString>;
+    std::map<View, QString> textByView;
+    for (const qint64 userId : userIds) {
+        const int unreadCount =
+            messages->unreadTextMessagesSummaryByUserId(userId).unreadTextMessagesByRoomCount(roomId);
+        const QString name = m_engine->roomsDisplayNamesWatcher()->roomDisplayName(roomId, userId);
+        const UserToRoomRelation membership =
+            m_engine->userToRoomRelationEngine()->findUserToRoomRelationByUserIdAndRoomId(userId, roomId);
+
+        const UserToRoomRelationProperties& flags = membership.m_properties;
+        QString& text =
+            textByView[{unreadCount, flags.m_isArchived, flags.m_isPinned, flags.m_isModerator, name}];
+        if (text.isNull())
+            text =
+                JsonEvent{type,
+                          {{"room", JsonConverter::toJson(room, membership, name, unreadCount, lastMessage)}}}
+                    .stringify();
+        m_texts[userId].append(text);
+    }
+}
+
+void Announcement::addChangedMessages(JsonEventType type, const TextMessageSet& messages)
+{
+    QList<Mention> changed;
+    QList<Mention> parents;
+    FlatSet<qint64> roomIds;
+    for (const TextMessage& message : messages) {
+        if (listenersIn(message.m_roomId).isEmpty())
+            continue;
+        changed.append({message, message.m_roomId});
+        if (type == JsonEventType::TextMessagesCreated)
+            parents += mentionOfParent(message);
+        roomIds.insert(message.m_roomId);
+    }
+    addMessages(type, changed);
+    addMessages(JsonEventType::TextMessagesUpdated, parents);
+    for (const qint64 roomId : roomIds)
+        addRoom(JsonEventType::RoomUpdated, roomId);
+}
+
+void Announcement::addDeletedMessage(const TextMessage& message)
+{
+    const FlatSet<qint64> userIds = listenersIn(message.m_roomId);
+    if (userIds.isEmpty())
+        return;
+    add({JsonEventType::TextMessageDeleted,
+         {{"roomId", message.m_roomId},
+          {"messageId", message.m_textMessageId},
+          {"parentMessageId", message.m_parentTextMessageId}}},
+        userIds);
+    addMessages(JsonEventType::TextMessagesUpdated, mentionOfParent(message));
+    addRoom(JsonEventType::RoomUpdated, message.m_roomId);
+}
+
+void Announcement::addMessageOfAttachment(qint64 textMessageId, std::optional<qint64> attachmentRoomId)
+{
+    const TextMessage message = m_engine->textMessageEngine()->findTextMessageByTextMessageId(textMessageId);
+    if (!message.isNull())
+        addMessages(JsonEventType::TextMessagesUpdated,
+                    {{message, attachmentRoomId.value_or(message.m_roomId)}});
+}
+
+// One event for each listener, with the messages that he may see.
+void Announcement::addMessages(JsonEventType type, const QList<Mention>& mentions)
+{
+    FlatSet<qint64> roomIds;
+    for (const Mention& mention : mentions) {
+        roomIds.insert(mention.m_message.m_roomId);
+        roomIds.insert(mention.m_changedRoomId);
+    }
+    QHash<qint64, QList<qint64>> roomIdsByUserId;
+    for (const qint64 roomId : roomIds) {
+        for (const qint64 userId : listenersIn(roomId))
+            roomIdsByUserId[userId].append(roomId);
+    }
+    QHash<QList<qint64>, QList<qint64>> userIdsByRoomIds;
+    for (const auto& [userId, hisRoomIds] : roomIdsByUserId.asKeyValueRange())
+        userIdsByRoomIds[hisRoomIds].append(userId);
+
+    QHash<qint64, QJsonObject> jsonById;
+    for (const auto& [theirRoomIds, userIds] : userIdsByRoomIds.asKeyValueRange()) {
+        QJsonArray visible;
+        for (const auto& [message, changedRoomId] : mentions) {
+            if (!theirRoomIds.contains(message.m_roomId) || !theirRoomIds.contains(changedRoomId))
+                continue;
+            QJsonObject& json = jsonById[message.m_textMessageId];
+            if (json.isEmpty())
+                json = jsonOf(message);
+            visible.append(json);
+        }
+        if (!visible.isEmpty())
+            add({type, {{"messages", visible}}}, userIds);
+    }
+}
+
+// None if it has no parent, or the parent has gone.
+QList<Mention> Announcement::mentionOfParent(const TextMessage& message) const
+{
+    if (!message.isComment())
+        return {};
+    const TextMessage parent =
+        m_engine->textMessageEngine()->findTextMessageByTextMessageId(message.m_parentTextMessageId);
+    return parent.isNull() ? QList<Mention>() : QList<Mention>{{parent, message.m_roomId}};
+}
+
+QJsonObject Announcement::jsonOf(const TextMessage& message) const
+{
+    const qint64 id = message.m_textMessageId;
+    const qsizetype commentCount = message.isComment() ? 0
+                                                       : m_engine->textMessageEngine()
+                                                             ->discussionChartByRoomId(message.m_roomId)
+                                                             .childrenTextMessageIds(id)
+                                                             .size();
+    return JsonConverter::toJson(message, m_engine->attachmentEngine()->attachmentsByTextMessageId(id),
+                                 int(commentCount));
+}
+
+FlatSet<qint64> Announcement::listenersIn(qint64 roomId)
+{
+    auto known = m_listenersByRoomId.constFind(roomId);
+    if (known == m_listenersByRoomId.constEnd()) {
+        const FlatSet<qint64> memberIds = m_engine->userToRoomRelationEngine()->userIdsByRoomId(roomId);
+        known = m_listenersByRoomId.insert(roomId, memberIds.intersected(m_listenerIds));
+    }
+    return *known;
+}
+
+} // namespace
+
+JsonEventFactory::TextsByUserId JsonEventFactory::createFrom(const EngineEvent& event,
+                                                             const FlatSet<qint64>& listenerIds,
+                                                             const Engine* engine)
+{
+    Announcement announcement(listenerIds, engine);
+    visit(
+        event,
+        [&](const RoomCreatedEngineEvent& event) {
+            announcement.addRoom(JsonEventType::RoomCreated, event.roomId());
+        },
+        [&](const RoomUpdatedEngineEvent& event) {
+            announcement.addRoom(JsonEventType::RoomUpdated, event.roomId());
+        },
+        [&](const RoomDeletedEngineEvent& event) {
+            announcement.add({JsonEventType::RoomDeleted, {{"roomId", event.roomId()}}},
+                             event.usersToNotify().intersected(listenerIds));
+        },
+        [&](const TextMessagesCreatedEngineEvent& event) {
+            announcement.addChangedMessages(JsonEventType::TextMessagesCreated, event.textMessages());
+        },
+        [&](const TextMessagesUpdatedEngineEvent& event) {
+            announcement.addChangedMessages(JsonEventType::TextMessagesUpdated, event.textMessages());
+        },
+        [&](const TextMessageDeletedEngineEvent& event) {
+            announcement.addDeletedMessage(event.textMessage());
+        },
+        [&](const AttachmentUpdatedEngineEvent& event) {
+            const Attachment& attachment = event.attachment();
+            if (attachment.m_attachmentState == AttachmentState::ReadyForDownloadFromServerToClient)
+                announcement.addMessageOfAttachment(attachment.m_textMessageId, attachment.m_roomId);
+        },
+        [&](const AttachmentDeletedEngineEvent& event) {
+            announcement.addMessageOfAttachment(event.textMessageId());
+        });
+    return announcement.takeTexts();
+}

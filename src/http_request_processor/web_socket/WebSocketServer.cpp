@@ -1,0 +1,128 @@
+#include "http_request_processor/web_socket/WebSocketServer.h"
+
+#include "common/CommitQueue.h"
+#include "engine/Engine.h"
+#include "http_request_processor/authentication/TarnelUserSessionIdCookie.h"
+#include "http_request_processor/web_socket/JsonEventFactory.h"
+#include "http_request_processor/web_socket/WebSocketConnection.h"
+#include "http_server_core/HttpCookie.h"
+#include "server/sessions/UserSessionPool.h"
+
+#include <QTcpSocket>
+
+namespace {
+
+template<class Socket>
+QString addressesOf(const Socket* socket)
+{
+    return QString("%1 %2 %3")
+        .arg(socket->localAddress().toString(), socket->peerAddress().toString(),
+             QString::number(socket->peerPort()));
+}
+
+} // namespace
+
+WebSocketServer::WebSocketServer(const Engine* engine, const UserSessionPool* sessions, QObject* parent)
+    : QObject(parent),
+      m_engine(engine),
+      m_sessions(sessions),
+      m_handshaker("Tarnel WebSocket Server", QWebSocketServer::SecureMode)
+{
+    connect(&m_handshaker, &QWebSocketServer::newConnection, this, &WebSocketServer::onNewConnection);
+    connect(engine, &Engine::engineEvent, this, &WebSocketServer::onEngineEvent);
+}
+
+WebSocketServer::~WebSocketServer()
+{
+    // While the tables that they take themselves out of are still there.
+    qDeleteAll(findChildren<WebSocketConnection*>(Qt::FindDirectChildrenOnly));
+}
+
+void WebSocketServer::handleConnection(QTcpSocket* socket)
+{
+    auto* connection = new WebSocketConnection(socket, m_handshakeTimeoutMs, this);
+    const QString addresses = addressesOf(socket);
+    m_handshakingByAddresses.insert(addresses, connection);
+    connect(connection, &QObject::destroyed, this, [this, addresses, connection] {
+        if (m_handshakingByAddresses.value(addresses) == connection)
+            m_handshakingByAddresses.remove(addresses);
+    });
+    m_handshaker.handleConnection(socket);
+}
+
+void WebSocketServer::onNewConnection()
+{
+    QWebSocket* socket = m_handshaker.nextPendingConnection();
+    if (!socket)
+        return;
+    WebSocketConnection* connection = m_handshakingByAddresses.take(addressesOf(socket));
+    if (!connection) // it has hung up, and so has no address any more
+        return socket->deleteLater();
+
+    connection->open(socket);
+    if (UserSession* session = authenticate(socket))
+        subscribe(connection, session);
+    else
+        connection->close(QWebSocketProtocol::CloseCodePolicyViolated, "Authentication failed");
+}
+
+UserSession* WebSocketServer::authenticate(const QWebSocket* socket) const
+{
+    const QString header = QString::fromUtf8(socket->request().rawHeader("Cookie"));
+    for (const HttpCookie& cookie : HttpCookieList::fromHeaderValue(header)) {
+        if (cookie.name() != TarnelUserSessionIdCookie::Name)
+            continue;
+        const std::optional<QByteArray> id = TarnelUserSessionIdCookie::decode(cookie.value().toUtf8());
+        if (!id)
+            return nullptr;
+        if (UserSession* session = m_sessions->findUserSessionByUserSessionId(*id))
+            return session;
+    }
+    return nullptr;
+}
+
+void WebSocketServer::subscribe(WebSocketConnection* connection, UserSession* session)
+{
+    const qint64 userId = session->userId();
+    m_connectionsByUserId.insert(userId, connection);
+    m_listenerIds.insert(userId);
+
+    connect(connection, &QObject::destroyed, this,
+            [this, connection, userId] { unsubscribe(connection, userId); });
+    connect(session, &QObject::destroyed, connection, [this, connection, userId] {
+        unsubscribe(connection, userId);
+        m_engine->commitQueue()->inOrder(
+            connection, [connection] { connection->close(QWebSocketProtocol::CloseCodeNormal); });
+    });
+}
+
+void WebSocketServer::unsubscribe(WebSocketConnection* connection, qint64 userId)
+{
+    m_connectionsByUserId.remove(userId, connection);
+    if (!m_connectionsByUserId.contains(userId))
+        m_listenerIds.remove(userId);
+}
+
+void WebSocketServer::onEngineEvent(const EngineEvent& event)
+{
+    if (m_listenerIds.isEmpty())
+        return;
+
+    // Who gets what is settled now: a socket that opens before the commit has no business with this event.
+    std::vector<std::pair<QPointer<WebSocketConnection>, QStringList>> deliveries;
+    const JsonEventFactory::TextsByUserId textsByUserId =
+        JsonEventFactory::createFrom(event, m_listenerIds, m_engine);
+    for (const auto& [userId, texts] : textsByUserId.asKeyValueRange()) {
+        for (auto [one, end] = std::as_const(m_connectionsByUserId).equal_range(userId); one != end; ++one)
+            deliveries.emplace_back(*one, texts);
+    }
+    if (deliveries.empty())
+        return;
+
+    m_engine->commitQueue()->afterCommit(this, [deliveries = std::move(deliveries)] {
+        for (const auto& [connection, texts] : deliveries) {
+            if (connection)
+                connection->sendTexts(texts);
+        }
+    });
+}
