@@ -269,6 +269,13 @@ TEST_F(WebSockets, closeWithTheirSession)
     EXPECT_EQ(staying.closure(), "1000");
 }
 
+TEST_F(WebSockets, areToldWhenTheServerStops)
+{
+    Browser ann = browserOf(m_ann);
+    stop();
+    EXPECT_THAT(ann.closure().toStdString(), testing::StartsWith("1001"));
+}
+
 TEST_F(WebSockets, takeNoLongMessage)
 {
     Browser ann = browserOf(m_ann);

@@ -26,6 +26,9 @@ WebSocketConnection::WebSocketConnection(QTcpSocket* tcpSocket, int handshakeTim
 
 WebSocketConnection::~WebSocketConnection()
 {
+    // A socket that is still open says good-bye as it goes, with signals.
+    if (m_socket)
+        m_socket->disconnect(this);
     if (m_tcpSocket)
         m_tcpSocket->disconnect(this);
 }
