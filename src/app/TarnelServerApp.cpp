@@ -121,7 +121,8 @@ bool TarnelServerApp::start(const CommandLineArgs& args)
 
     if (args.m_isCloudModeEnabled)
         (new TarnelServerControlExecutor(args.m_controlServerHostPort, {}, m_stack->server()))->start();
-    InitialDataFiller::start(m_stack->engine(), m_stack->server());
+    InitialDataFiller::start(args.m_testDataFillerConfigPathName, m_stack->engine(),
+                             m_stack->attachmentFileStorage());
     return true;
 }
 

@@ -89,4 +89,13 @@ TEST_F(FirstStart, makesNothingBesideAnAdministratorFromTheCommandLine)
     EXPECT_THAT(data.query("SELECT * FROM ROOM"), IsEmpty());
 }
 
+TEST_F(FirstStart, makesTestDataInsteadWhenAsked)
+{
+    const QString path = data.folder() + "/test-data.json";
+    ASSERT_TRUE(FileUtil::writeAll(path, R"({"password": "secret", "users": 2})"));
+    launch({"--test-data-filler-config", path});
+    ASSERT_TRUE(program->waitForOutput("Test data generated."));
+    EXPECT_THAT(data.query("SELECT USER_NAME FROM USER"), UnorderedElementsAre("user1", "user2"));
+}
+
 } // namespace

@@ -44,7 +44,7 @@ QByteArray drawPortrait(const QColor& background)
     return png.data();
 }
 
-qint64 addAccount(Engine* engine, const QString& userName, Role role, const QObject* context)
+qint64 addAccount(Engine* engine, const QString& userName, Role role)
 {
     const QString password = RandomUtil::randomPassword(PasswordLength);
     const User user = addUser(engine, userName, password, role);
@@ -52,18 +52,18 @@ qint64 addAccount(Engine* engine, const QString& userName, Role role, const QObj
         std::printf("Created account %s with password %s\n", qPrintable(userName), qPrintable(password));
         std::fflush(stdout);
     };
-    engine->commitQueue()->afterCommit(context, tell,
+    engine->commitQueue()->afterCommit(engine, tell,
                                        [userName] { qCritical() << "Cannot save the account" << userName; });
     return user.m_userId;
 }
 
 } // namespace
 
-void createFirstStartContent(Engine* engine, const QObject* context)
+void createFirstStartContent(Engine* engine)
 {
-    const qint64 admin = addAccount(engine, "admin", Role::Administrator, context);
-    const qint64 user1 = addAccount(engine, "user1", Role::Member, context);
-    const qint64 user2 = addAccount(engine, "user2", Role::Member, context);
+    const qint64 admin = addAccount(engine, "admin", Role::Administrator);
+    const qint64 user1 = addAccount(engine, "user1", Role::Member);
+    const qint64 user2 = addAccount(engine, "user2", Role::Member);
 
     engine->userPictureEngine()->createOrUpdateUserPicture(user1, drawPortrait(QColor(0x3b, 0x82, 0xc4)), {});
     engine->userPictureEngine()->createOrUpdateUserPicture(user2, drawPortrait(QColor(0xe0, 0x8a, 0x3c)), {});

@@ -3,8 +3,7 @@
 #pragma once
 
 class Engine;
-class QObject;
 
-// In one transaction. The passwords are random. They go to standard output after the
-// commit, unless the context has gone, and never to the log.
-void createFirstStartContent(Engine* engine, const QObject* context);
+// In one transaction. The passwords are random; they go to standard output after the commit, never to the
+// log.
+void createFirstStartContent(Engine* engine);
