@@ -1,5 +1,6 @@
 #include "push_notification_sender/impl/PushTokenManager.h"
 
+#include "common/CommitQueue.h"
 #include "engine/Engine.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "engine/settings/ServerPropertyWatcher.h"
@@ -19,15 +20,17 @@ ServerPushNotificationOptions optionsOf(const Engine* engine)
 
 } // namespace
 
-PushTokenManager::PushTokenManager(const PushConfig& config, Engine* engine)
+PushTokenManager::PushTokenManager(const PushConfig& config, const Engine* engine)
     : m_config(config),
-      m_engine(engine),
+      m_options(optionsOf(engine)),
       m_client(config.m_requestTimeoutMs)
 {
     const auto* watcher =
         new ServerPropertyWatcher(ServerPropertyType::ServerPushNotificationOptions, engine, this);
-    connect(watcher, &ServerPropertyWatcher::serverPropertyChanged, this,
-            &PushTokenManager::onPushNotificationOptionsChanged);
+    connect(watcher, &ServerPropertyWatcher::serverPropertyChanged, this, [this, engine] {
+        engine->commitQueue()->afterCommit(
+            this, [this, options = optionsOf(engine)] { onPushNotificationOptionsChanged(options); });
+    });
 }
 
 void PushTokenManager::withToken(PushPlatform platform, const Receiver& receiver)
@@ -56,8 +59,9 @@ void PushTokenManager::forget(PushPlatform platform, const PushToken& token)
 }
 
 // Those who wait ask again, under the new options.
-void PushTokenManager::onPushNotificationOptionsChanged()
+void PushTokenManager::onPushNotificationOptionsChanged(const ServerPushNotificationOptions& options)
 {
+    m_options = options;
     ++m_optionsVersion;
     m_runningFetches.clear();
     for (const auto& [platform, supply] : std::exchange(m_supplies, {})) {
@@ -68,7 +72,7 @@ void PushTokenManager::onPushNotificationOptionsChanged()
 
 PushTokenManager::Source PushTokenManager::sourceOf(PushPlatform platform) const
 {
-    return platform == PushPlatform::Android && optionsOf(m_engine).m_isUseCustomPushOptionsForAndroid
+    return platform == PushPlatform::Android && m_options.m_isUseCustomPushOptionsForAndroid
                ? Source::ServiceAccount
                : Source::TokenService;
 }
@@ -76,9 +80,8 @@ PushTokenManager::Source PushTokenManager::sourceOf(PushPlatform platform) const
 void PushTokenManager::fetchFrom(Source source)
 {
     const std::optional<HttpsRequest> request =
-        source == Source::TokenService
-            ? TokenService::request(m_config.m_tokenServiceUrl)
-            : ServiceAccount::request(optionsOf(m_engine).m_customPushOptionsForAndroid);
+        source == Source::TokenService ? TokenService::request(m_config.m_tokenServiceUrl)
+                                       : ServiceAccount::request(m_options.m_customPushOptionsForAndroid);
     if (!request)
         return onAnswer(source, {0, {}, "the private key of the service account is no RSA key in PEM"});
 
@@ -97,7 +100,7 @@ void PushTokenManager::onAnswer(Source source, const HttpsAnswer& answer)
         const std::optional<PushToken> token =
             source == Source::TokenService
                 ? TokenService::readToken(answer.m_body, platform)
-                : ServiceAccount::readToken(answer.m_body, optionsOf(m_engine).m_customPushOptionsForAndroid);
+                : ServiceAccount::readToken(answer.m_body, m_options.m_customPushOptionsForAndroid);
         deliver(&m_supplies[platform], token,
                 answer.m_failure.isEmpty() ? "the answer holds no usable token" : answer.m_failure);
     }

@@ -2,6 +2,7 @@
 // forgotten when the push options change. After a failed fetch the source is left alone for a while.
 #pragma once
 
+#include "model/settings/ServerPushNotificationOptions.h"
 #include "push_notification_sender/PushConfig.h"
 #include "push_notification_sender/impl/HttpsClient.h"
 #include "push_notification_sender/impl/PushToken.h"
@@ -19,7 +20,7 @@ class PushTokenManager : public QObject
 public:
     using Receiver = std::function<void(const std::optional<PushToken>&)>;
 
-    PushTokenManager(const PushConfig& config, Engine* engine);
+    PushTokenManager(const PushConfig& config, const Engine* engine);
 
     // Calls the receiver once, now or later. If there is no token to be had, the reason has been logged.
     void withToken(PushPlatform platform, const Receiver& receiver);
@@ -38,7 +39,7 @@ private:
         QList<Receiver> m_waiting;
     };
 
-    void onPushNotificationOptionsChanged();
+    void onPushNotificationOptionsChanged(const ServerPushNotificationOptions& options);
     Source sourceOf(PushPlatform platform) const;
     void fetchFrom(Source source);
     void onAnswer(Source source, const HttpsAnswer& answer);
@@ -46,7 +47,7 @@ private:
     void warnOnceOfMissingTokenService();
 
     const PushConfig m_config;
-    const Engine* const m_engine;
+    ServerPushNotificationOptions m_options; // as committed
     HttpsClient m_client;
     std::map<PushPlatform, Supply> m_supplies;
     std::set<Source> m_runningFetches;
