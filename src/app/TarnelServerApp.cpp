@@ -9,6 +9,7 @@
 #include "initial_data_filler/InitialDataFiller.h"
 #include "network/tls/CaCertificateLoader.h"
 #include "server/TarnelServer.h"
+#include "server/TarnelServerIdleDetector.h"
 #include "server_control/TarnelServerControlExecutor.h"
 #include "storage/migration/V8ToV9DatabaseConvertor.h"
 #include "storage/sqlite/Schema.h"
@@ -115,6 +116,9 @@ bool TarnelServerApp::start(const CommandLineArgs& args)
     // The server starts whatever becomes of a command.
     CommandLineArgsHandler(args).executeCommands(m_stack->engine());
     m_stack->serve(serverConfig(args, storageDir));
+    if (args.m_isCloudModeEnabled && args.m_idleTimeoutInSeconds != 0)
+        new TarnelServerIdleDetector(args.m_idleTimeoutInSeconds, m_stack->server()->tcpConnectionPool(),
+                                     this);
 
     // Only now, since a port that is taken ends the process on the spot.
     m_caCertificatesLoading = CaCertificateLoader::loadExtraCaCertificatesAside();

@@ -17,6 +17,13 @@ const HandlerTable& HandlerTable::global()
         callRows(),
         intercomRows(),
         screenSharingRows(),
+        accountRows(),
+        importRows(),
+        userLookupRows(),
+        thumbnailRows(),
+        presenceRows(),
+        settingRows(),
+        diagnosticRows(),
         chartRows(),
         roomRows(),
         membershipRows(),
@@ -28,7 +35,6 @@ const HandlerTable& HandlerTable::global()
         attachmentRows(),
         attachmentTransferRows(),
         unservedRows(),
-        rowsAwaitingHandlers(),
     };
     // clang-format on
     return table;

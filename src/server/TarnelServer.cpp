@@ -8,6 +8,8 @@
 #include "network/udp/UdpDatagramProcessor.h"
 #include "push_notification_sender/PushNotificationSender.h"
 #include "server/SslCertificateManager.h"
+#include "server/TarnelServerHealthProbe.h"
+#include "server/ThumbnailMaker.h"
 #include "server/fan_out/CanUsersChangePasswordChangeWatcher.h"
 #include "server/fan_out/EngineEventHandler.h"
 #include "server/fan_out/TextMessagePushRule.h"
@@ -37,6 +39,10 @@ TarnelServer::TarnelServer(const TarnelServerConfig& config, Engine* engine, QOb
     const TcpConnectionPool* connections = tcpConnectionPool();
     UserSessionPool* sessions = userSessionPool();
     const ConnectionSelector* select = connectionSelector();
+
+    m_healthProbe =
+        new TarnelServerHealthProbe(engine->databaseFilePathName(), config.m_attachmentsDir, this);
+    m_thumbnailMaker = new ThumbnailMaker(engine->userPictureEngine(), this);
 
     // Each of these connects to the pools or the engine, so this is the order in which they hear of a change,
     // and in which their events reach a client. The relays come first: what a client hears of holds in them

@@ -18,9 +18,11 @@ class PushNotificationSender;
 class QTcpSocket;
 class RemoteControlAccessKeeper;
 class SslCertificateManager;
+class TarnelServerHealthProbe;
 class TcpConnection;
 class TcpConnectionPool;
 class TcpListener;
+class ThumbnailMaker;
 class UdpDatagramProcessor;
 class UserSession;
 class UserSessionPool;
@@ -53,6 +55,8 @@ public:
     RemoteControlAccessKeeper* remoteControlAccessKeeper() const { return m_remoteControlAccessKeeper; }
     PushNotificationSender* pushNotificationSender() const { return m_pushNotificationSender; }
     SslCertificateManager* sslCertificateManager() const { return m_sslCertificateManager; }
+    TarnelServerHealthProbe* healthProbe() const { return m_healthProbe; }
+    ThumbnailMaker* thumbnailMaker() const { return m_thumbnailMaker; }
 
     // Both null until the first restartTcpUdpListeners.
     TcpListener* tcpListener() const { return m_tcpListener.get(); }
@@ -90,4 +94,6 @@ private:
     RemoteControlAccessKeeper* m_remoteControlAccessKeeper = nullptr;
     PushNotificationSender* m_pushNotificationSender = nullptr;
     SslCertificateManager* m_sslCertificateManager = nullptr;
+    TarnelServerHealthProbe* m_healthProbe = nullptr;
+    ThumbnailMaker* m_thumbnailMaker = nullptr;
 };

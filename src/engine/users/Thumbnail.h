@@ -3,5 +3,6 @@
 
 #include <QByteArray>
 
-// A JPEG of 64 by 64 pixels, stretched to fit; empty for bytes that are no usable image. For any thread.
+// A JPEG of 64 by 64 pixels, stretched to fit. Empty for bytes that are no picture of a common raster format,
+// or one of more than 33 million pixels. For any thread.
 QByteArray makeThumbnail(const QByteArray& imageData);

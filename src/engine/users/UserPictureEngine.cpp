@@ -66,7 +66,7 @@ QByteArray UserPictureEngine::findUserThumbnailByUserId(qint64 userId) const
 
 UserPicture UserPictureEngine::pictureAwaitingThumbnail(qint64 userId) const
 {
-    if (m_thumbnailByUserId.contains(userId) || m_storage->userDao()->findUserByUserId(userId).isNull())
+    if (isThumbnailKept(userId) || m_storage->userDao()->findUserByUserId(userId).isNull())
         return {};
 
     const UserPicture picture = findUserPictureByUserId(userId);

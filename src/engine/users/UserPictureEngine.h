@@ -33,6 +33,7 @@ public:
 
     // For a caller that must not wait for that: he runs makeThumbnail (Thumbnail.h) on another thread for the
     // picture that awaits it, unless that is null. The result is not kept if the picture has changed since.
+    bool isThumbnailKept(qint64 userId) const { return m_thumbnailByUserId.contains(userId); }
     UserPicture pictureAwaitingThumbnail(qint64 userId) const;
     void keepThumbnail(const UserPicture& picture, const QByteArray& thumbnail);
 

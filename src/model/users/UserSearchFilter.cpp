@@ -1,11 +1,22 @@
 #include "model/users/UserSearchFilter.h"
 
 namespace UserSearchFilter {
+namespace {
+
+// A search can take the length of the name times that of the phrase, and users choose both.
+constexpr qsizetype MaxSearchedLength = 1000;
+
+int positionIn(QStringView name, const QString& phrase)
+{
+    return int(name.left(MaxSearchedLength).indexOf(phrase, 0, Qt::CaseInsensitive));
+}
+
+} // namespace
 
 int distance(const User& user, const QString& phrase)
 {
-    const qsizetype inUserName = user.m_userName.indexOf(phrase, 0, Qt::CaseInsensitive);
-    return int(inUserName >= 0 ? inUserName : user.displayName().indexOf(phrase, 0, Qt::CaseInsensitive));
+    const int inUserName = positionIn(user.m_userName, phrase);
+    return inUserName >= 0 ? inUserName : positionIn(user.displayName(), phrase);
 }
 
 QList<User> filteredAndSortedBySearchPhrase(const QList<User>& users, const QString& phrase, int maxCount)

@@ -1,14 +1,11 @@
 // A client brings its users, rooms and memberships into step. The chart tells it which there are and when
-// they were last changed; then it fetches by id those that it lacks.
+// they were last changed; then it fetches by id those that it lacks (users: UserLookupHandlers.cpp).
 #include "client_server_protocol/messages/Memberships.h"
 #include "client_server_protocol/messages/Rooms.h"
-#include "client_server_protocol/messages/Users.h"
 #include "engine/Engine.h"
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/rooms/UsersToRoomsCharts.h"
-#include "engine/users/UserEngine.h"
-#include "model/users/UserList.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/AnswerBudget.h"
 #include "network_message_processor/handlers/Families.h"
@@ -62,28 +59,6 @@ RoomsByRoomIdsResponse roomsByRoomIds(const RoomsByRoomIdsRequest& request, cons
     return RoomsByRoomIdsResponse(request.requestId(), rooms, UserToRoomRelationSet(std::move(allMembers)));
 }
 
-// Any users, but without what the requester may not know of them.
-UsersByUserIdsResponse usersByUserIds(const UsersByUserIdsRequest& request, const RequestContext& context)
-{
-    UserList found(context.engine()->userEngine()->usersByUserIds(request.userIds()).toList());
-    found.clearPasswordHashesForAllUsers();
-    if (maySeeOtherUsersPersonalDetails(Asker(context.userId(), context.engine())).isDenied())
-        found.clearPersonalDetailsForAllUsers({context.userId()});
-
-    AnswerBudget budget;
-    UserSet users;
-    for (const User& user : found.toList()) {
-        const qsizetype size = AnswerBudget::sizeOf(user);
-        if (AnswerBudget::canNeverHold(size))
-            qWarning() << "User is too large to be sent:" << user.m_userId;
-        else if (budget.take(size))
-            users.insert(user);
-        else
-            break;
-    }
-    return UsersByUserIdsResponse(request.requestId(), users);
-}
-
 } // namespace
 
 HandlerRows chartRows()
@@ -91,7 +66,6 @@ HandlerRows chartRows()
     return {
         on(gate::always, usersToRoomsChart),
         on(gate::always, roomsByRoomIds),
-        on(gate::always, usersByUserIds),
     };
 }
 

@@ -6,6 +6,7 @@
 #include "engine/settings/ServerPropertyEngine.h"
 #include "network/TcpConnection.h"
 #include "network_message_processor/handlers/Families.h"
+#include "network_message_processor/handlers/ProtocolVersions.h"
 #include "server/TarnelServer.h"
 #include "server/sessions/UserSession.h"
 #include "server/sessions/UserSessionPool.h"
@@ -14,9 +15,6 @@
 
 namespace handlers {
 namespace {
-
-constexpr qint16 MinProtocolVersion = 21;
-constexpr qint16 MaxProtocolVersion = 21;
 
 ResponseError checkProtocolVersion(qint32 version)
 {

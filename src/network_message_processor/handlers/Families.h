@@ -7,7 +7,6 @@
 namespace handlers {
 
 HandlerRows unservedRows();
-HandlerRows rowsAwaitingHandlers();
 
 HandlerRows connectionRows();
 HandlerRows loginRows();
@@ -19,6 +18,14 @@ HandlerRows pushSettingRows();
 HandlerRows callRows();
 HandlerRows intercomRows();
 HandlerRows screenSharingRows();
+
+HandlerRows accountRows();
+HandlerRows importRows();
+HandlerRows userLookupRows();
+HandlerRows thumbnailRows();
+HandlerRows presenceRows();
+HandlerRows settingRows();
+HandlerRows diagnosticRows();
 
 HandlerRows chartRows();
 HandlerRows roomRows();

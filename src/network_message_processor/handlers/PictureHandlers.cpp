@@ -18,6 +18,7 @@ constexpr qint64 NoPictureUtcMillis = -1;
 
 // A picture goes out with a few more bytes around it than it came with, and must still fit into a frame.
 constexpr qsizetype MaxPictureSize = DataFrame::MaxPayloadSize - 128;
+constexpr char PictureTooLarge[] = "Picture is too large.";
 
 // The picture is loaded only if the client's copy is of another time.
 template<class Response, class Load>
@@ -73,13 +74,30 @@ RoomPicturesChecksumResponse roomPicturesChecksum(const RoomPicturesChecksumRequ
                                         engine->roomPictureEngine()->roomPicturesChecksumByRoomIds(roomIds));
 }
 
+SetUserPictureResponse setUserPicture(const SetUserPictureRequest& request, const RequestContext& context)
+{
+    const qint64 userId = request.userId();
+    if (context.engine()->userEngine()->findUserByUserId(userId).isNull())
+        return {request.requestId(), ResponseError(EngineError::msgUserNotFoundByUserId(userId))};
+    if (request.userPictureData().size() > MaxPictureSize)
+        return {request.requestId(), ResponseError(PictureTooLarge)};
+
+    UserPictureEngine* pictures = context.engine()->userPictureEngine();
+    if (request.userPictureData().isEmpty())
+        pictures->deleteUserPictureByUserId(userId);
+    else
+        pictures->createOrUpdateUserPicture(userId, request.userPictureData(),
+                                            request.userPictureProperties());
+    return SetUserPictureResponse(request.requestId());
+}
+
 SetRoomPictureResponse setRoomPicture(const SetRoomPictureRequest& request, const RequestContext& context)
 {
     const qint64 roomId = request.roomId();
     if (context.engine()->roomEngine()->findRoomByRoomId(roomId).isNull())
         return {request.requestId(), ResponseError(EngineError::msgRoomNotFoundByRoomId(roomId))};
     if (request.roomPictureData().size() > MaxPictureSize)
-        return {request.requestId(), ResponseError("Picture is too large.")};
+        return {request.requestId(), ResponseError(PictureTooLarge)};
 
     RoomPictureEngine* pictures = context.engine()->roomPictureEngine();
     if (request.roomPictureData().isEmpty())
@@ -100,6 +118,7 @@ HandlerRows pictureRows()
         on(gate::always, roomPicture),
         on(gate::always, userPicturesChecksum),
         on(gate::always, roomPicturesChecksum),
+        on(gate::updateProfile, setUserPicture),
         on(gate::moderateRoom, setRoomPicture),
     };
     // clang-format on

@@ -1,17 +1,14 @@
 // A user tells which messages he has read. Each mark rewrites its message and is sent to the whole room, and
 // one request can name a million: a long list is worked off in slices, and others are served in between.
 #include "client_server_protocol/messages/TextMessageHistory.h"
-#include "common/CommitQueue.h"
 #include "engine/Engine.h"
 #include "engine/messages/TextMessageEngine.h"
-#include "network/TcpConnection.h"
+#include "network_message_processor/LongWork.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/AnswerBudget.h"
 #include "network_message_processor/handlers/Families.h"
-#include "server/TarnelServer.h"
 
 #include <QDateTime>
-#include <QTimer>
 
 namespace handlers {
 namespace {
@@ -59,40 +56,8 @@ public:
     {
     }
 
-    ~MarkList()
-    {
-        if (m_waitingConnection)
-            m_waitingConnection->endWorkAside();
-    }
-
-    static void workOff(const std::shared_ptr<MarkList>& list)
-    {
-        list->storeSlice();
-        if (list->isDone())
-            return list->m_reply.send(MarksResponse(list->m_requestId));
-        list->holdBackRequester();
-
-        // A slice that is lost ends the list, whose reply then reports the failure.
-        TarnelServer* server = list->m_context.server();
-        server->engine()->commitQueue()->afterCommit(
-            server, [server, list] { QTimer::singleShot(0, server, [list] { workOff(list); }); });
-    }
-
-private:
-    bool isDone() const { return m_next == m_marks.end(); }
-
-    // Keeps him from sending lists faster than they are worked off.
-    void holdBackRequester()
-    {
-        if (m_waitingConnection)
-            return;
-        m_waitingConnection = m_context.findRequesterConnection();
-        if (m_waitingConnection)
-            m_waitingConnection->beginWorkAside();
-    }
-
     // The engine holds all messages of a slice at once, so their size ends it as well as their number.
-    void storeSlice()
+    Progress storeSlice()
     {
         TextMessageEngine* messages = m_context.engine()->textMessageEngine();
         QMap<qint64, qint64> slice;
@@ -102,14 +67,21 @@ private:
             size += messages->findTextMessageByTextMessageId(m_next->id).serializedSize();
         }
         messages->setTextMessageReadTimestamps(m_context.userId(), slice);
+        if (!isDone())
+            return Progress::Unfinished;
+
+        m_reply.send(MarksResponse(m_requestId));
+        return Progress::Done;
     }
+
+private:
+    bool isDone() const { return m_next == m_marks.end(); }
 
     const IdToTimeMap m_marks;
     IdToTimeMap::const_iterator m_next = m_marks.begin();
     const qint32 m_requestId;
     const RequestContext m_context;
     Reply<MarksResponse> m_reply;
-    QPointer<TcpConnection> m_waitingConnection;
 };
 
 void setReadTimestamps(const MarksRequest& request, const RequestContext& context, Reply<MarksResponse> reply)
@@ -121,8 +93,9 @@ void setReadTimestamps(const MarksRequest& request, const RequestContext& contex
     IdToTimeMap marks = marksOf(request);
     if (marks.size() > MaxMarksInSlice)
         marks = marksInOwnRooms(marks, context);
-    MarkList::workOff(
-        std::make_shared<MarkList>(std::move(marks), request.requestId(), context, std::move(reply)));
+    const auto list =
+        std::make_shared<MarkList>(std::move(marks), request.requestId(), context, std::move(reply));
+    workInSlices(context, [list] { return list->storeSlice(); });
 }
 
 } // namespace

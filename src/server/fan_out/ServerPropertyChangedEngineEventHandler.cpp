@@ -6,25 +6,10 @@
 #include "engine/Engine.h"
 #include "engine/EngineEvents.h"
 #include "engine/settings/ServerPropertyEngine.h"
+#include "model/settings/WithoutSecret.h"
 #include "server/sessions/UserSessionPool.h"
 
 using namespace client_server_protocol;
-
-namespace {
-
-DirectoryServerOptions withoutPassword(DirectoryServerOptions options)
-{
-    options.m_adminPassword.clear();
-    return options;
-}
-
-ServerPushNotificationOptions withoutPrivateKey(ServerPushNotificationOptions options)
-{
-    ServerPushNotificationOptions::setPrivateKeyInCustomPushOptionsForAndroid(QString(), &options);
-    return options;
-}
-
-} // namespace
 
 void ServerPropertyChangedEngineEventHandler::handle(const ServerPropertyChangedEngineEvent& event) const
 {
@@ -42,7 +27,7 @@ void ServerPropertyChangedEngineEventHandler::handle(const ServerPropertyChanged
         return handlePushOptions(event.oldServerProperty().toServerPushNotificationOptions());
     case ServerPropertyType::DirectoryServerOptions:
         return sendToAdminsOnly(
-            DirectoryServerOptionsChangedEvent(withoutPassword(current->directoryServerOptions())));
+            DirectoryServerOptionsChangedEvent(withoutSecret(current->directoryServerOptions())));
     case ServerPropertyType::SmtpServerOptions:
         return sendToAdminsOnly(SmtpServerOptionsChangedEvent(property.toSmtpServerOptions()));
     case ServerPropertyType::WebClientOptions:
@@ -58,7 +43,7 @@ void ServerPropertyChangedEngineEventHandler::handlePushOptions(
     const ServerPushNotificationOptions options =
         m_engine->serverPropertyEngine()->serverPushNotificationOptions();
     if (options != oldOptions)
-        sendToAdminsOnly(ServerPushNotificationOptionsChangedEvent(withoutPrivateKey(options)));
+        sendToAdminsOnly(ServerPushNotificationOptionsChangedEvent(withoutSecret(options)));
 
     const FirebaseOptions firebaseOptions = options.toFirebaseOptions();
     if (firebaseOptions != oldOptions.toFirebaseOptions()) {

@@ -1,0 +1,98 @@
+#include "server/ThumbnailMaker.h"
+
+#include "diagnostics/ExecutionMonitor.h"
+#include "engine/users/Thumbnail.h"
+#include "engine/users/UserPictureEngine.h"
+
+#include <QThread>
+
+namespace {
+
+// A thread may take 128 MiB for one picture.
+constexpr int MaxThreadCount = 4;
+
+// Each is a read of the database, also for a user without a picture.
+constexpr int MaxLookupsInTurn = 256;
+
+} // namespace
+
+ThumbnailMaker::ThumbnailMaker(UserPictureEngine* pictures, QObject* parent)
+    : QObject(parent),
+      m_pictures(pictures)
+{
+    m_threads.setObjectName("Thumbnails");
+    m_threads.setMaxThreadCount(std::clamp(QThread::idealThreadCount() / 2, 1, MaxThreadCount));
+    m_nextTurn.setSingleShot(true);
+    connect(&m_nextTurn, &QTimer::timeout, this, &ThumbnailMaker::takeTurn);
+}
+
+void ThumbnailMaker::order(const FlatSet<qint64>& userIds, Receiver receiver)
+{
+    Order order{{}, {}, std::move(receiver)};
+    for (const qint64 userId : userIds) {
+        if (m_pictures->isThumbnailKept(userId))
+            order.m_thumbnails.insert(userId, m_pictures->findUserThumbnailByUserId(userId));
+        else
+            order.m_missingUserIds.append(userId);
+    }
+    deliverOrRequeue(std::move(order));
+    takeTurn();
+}
+
+void ThumbnailMaker::takeTurn()
+{
+    if (m_orderAtWork || m_waitingOrders.empty())
+        return;
+
+    m_nextTurn.start(); // first, so that the others go on if this order fails
+    Order order = std::move(m_waitingOrders.front());
+    m_waitingOrders.pop_front();
+    const QList<UserPicture> pictures = loadNextPictures(&order);
+    if (pictures.isEmpty())
+        return deliverOrRequeue(std::move(order));
+
+    m_orderAtWork = std::move(order);
+    m_picturesAtWork = pictures.size();
+    for (const UserPicture& picture : pictures) {
+        m_threads.start([this, picture] {
+            QByteArray thumbnail;
+            ExecutionMonitor::execute([&] { thumbnail = makeThumbnail(picture.m_imageData); });
+            QMetaObject::invokeMethod(
+                this, [=, this] { onThumbnailMade(picture, thumbnail); }, Qt::QueuedConnection);
+        });
+    }
+}
+
+// One for each thread. What needs no decoding any more goes into the order on the way.
+QList<UserPicture> ThumbnailMaker::loadNextPictures(Order* order) const
+{
+    QList<UserPicture> pictures;
+    for (int lookups = 0; lookups < MaxLookupsInTurn; ++lookups) {
+        if (order->m_missingUserIds.isEmpty() || pictures.size() == m_threads.maxThreadCount())
+            break;
+        const qint64 userId = order->m_missingUserIds.takeFirst();
+        if (const UserPicture picture = m_pictures->pictureAwaitingThumbnail(userId); !picture.isNull())
+            pictures.append(picture);
+        else
+            order->m_thumbnails.insert(userId, m_pictures->findUserThumbnailByUserId(userId));
+    }
+    return pictures;
+}
+
+void ThumbnailMaker::onThumbnailMade(const UserPicture& picture, const QByteArray& thumbnail)
+{
+    m_orderAtWork->m_thumbnails.insert(picture.m_userId, thumbnail);
+    if (--m_picturesAtWork == 0) {
+        m_nextTurn.start();
+        deliverOrRequeue(*std::exchange(m_orderAtWork, std::nullopt));
+    }
+    m_pictures->keepThumbnail(picture, thumbnail); // last, as it may throw
+}
+
+void ThumbnailMaker::deliverOrRequeue(Order order)
+{
+    if (order.m_missingUserIds.isEmpty())
+        order.m_receiver(order.m_thumbnails);
+    else
+        m_waitingOrders.push_back(std::move(order));
+}
