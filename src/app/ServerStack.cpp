@@ -5,6 +5,7 @@
 #include "http_request_processor/HttpRequestProcessor.h"
 #include "network/TcpConnection.h"
 #include "network_message_processor/NetworkMessageProcessor.h"
+#include "network_message_processor/routines/EmailAddressVerificationDataPool.h"
 #include "server/TarnelServer.h"
 #include "storage/sqlite/StorageImpl.h"
 #include "storage_cache/StorageCache.h"
@@ -31,9 +32,12 @@ void ServerStack::serve(const TarnelServerConfig& config)
     m_server = std::make_unique<TarnelServer>(config, engine());
     m_attachmentFileStorage = std::make_unique<AttachmentFileStorage>(config.m_attachmentsDir, engine(),
                                                                       m_server->connectionSelector());
+    m_verificationCodes =
+        std::make_unique<EmailAddressVerificationDataPool>(config.m_delays.verificationCodeMs);
 
     HandlerServices services;
     services.m_attachmentFileStorage = attachmentFileStorage();
+    services.m_verificationCodes = m_verificationCodes.get();
     m_networkMessageProcessor = new NetworkMessageProcessor(server(), services, /*parent=*/server());
     QObject::connect(server(), &TarnelServer::networkMessage, m_networkMessageProcessor,
                      &NetworkMessageProcessor::onNetworkMessage);

@@ -10,6 +10,7 @@
 #include <memory>
 
 class AttachmentFileStorage;
+class EmailAddressVerificationDataPool;
 class HttpRequestProcessor;
 class NetworkMessageProcessor;
 class TarnelServer;
@@ -37,6 +38,7 @@ private:
     std::unique_ptr<Engine> m_engine;
     std::unique_ptr<TarnelServer> m_server;
     std::unique_ptr<AttachmentFileStorage> m_attachmentFileStorage;
+    std::unique_ptr<EmailAddressVerificationDataPool> m_verificationCodes;
     NetworkMessageProcessor* m_networkMessageProcessor = nullptr;
     std::unique_ptr<HttpRequestProcessor> m_httpRequestProcessor; // last, since it uses all the others
 };

@@ -51,6 +51,7 @@ void DirectoryServerSynchronizer::startRun()
     m_nextRunTimer.stop();
 
     connect(m_run.get(), &SynchronizationRun::finished, this, [this] {
+        // It is still inside its signal, and must not outlive this object.
         m_run->setParent(this);
         m_run.release()->deleteLater();
         scheduleNextRun();

@@ -3,8 +3,10 @@
 #pragma once
 
 class AttachmentFileStorage;
+class EmailAddressVerificationDataPool;
 
 struct HandlerServices
 {
     AttachmentFileStorage* m_attachmentFileStorage = nullptr;
+    EmailAddressVerificationDataPool* m_verificationCodes = nullptr;
 };

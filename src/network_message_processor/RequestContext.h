@@ -29,6 +29,7 @@ public:
     TarnelServer* server() const { return m_server; }
     Engine* engine() const;
     AttachmentFileStorage* attachmentFileStorage() const { return m_services.m_attachmentFileStorage; }
+    EmailAddressVerificationDataPool* verificationCodes() const { return m_services.m_verificationCodes; }
 
     // -1 before login.
     qint64 userId() const { return m_userId; }

@@ -1,5 +1,6 @@
 #include "directory_sync/DirectoryServerSynchronizer.h"
 #include "engine/users/UserPictureEngine.h"
+#include "storage/Storage.h"
 #include "support/LogCapture.h"
 #include "support/Test.h"
 #include "support/Wait.h"
@@ -7,6 +8,7 @@
 #include "support/engine/TestEngine.h"
 #include "support/peers/DirectoryPeer.h"
 #include "support/peers/FaultyPeer.h"
+#include "support/storage/FullDisk.h"
 
 using namespace testing;
 
@@ -220,4 +222,22 @@ TEST_F(DirectorySync, followsItsOptionsAndComesBackAfterTheInterval)
     EXPECT_TRUE(waitUntil([&] { return !user("ann").isNull(); }));
     EXPECT_EQ(silent.acceptedCount(), 2);
     EXPECT_FALSE(log.contains("no answer in time"));
+}
+
+TEST_F(DirectorySync, makesUpInTheNextRunForWhatAFullDiskHasLost)
+{
+    directory.addPeople({"ann"});
+    options.m_userSyncIntervalInMillis = 1000;
+    engine.settings()->setDirectoryServerOptions(options);
+    engine.storage()->commit();
+
+    const DirectoryServerSynchronizer synchronizer(engine.get(), directory.caBundlePath());
+    {
+        const FullDisk fullDisk;
+        ASSERT_TRUE(waitUntil([&] { return log.contains("does not take the changes"); }));
+        EXPECT_FALSE(log.contains("synchronisation finished"));
+    }
+    ASSERT_TRUE(waitUntil([&] { return log.contains("synchronisation finished"); }));
+    engine->clearStorageCache();
+    EXPECT_FALSE(user("ann").isNull());
 }

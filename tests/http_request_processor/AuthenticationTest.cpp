@@ -1,7 +1,9 @@
 #include "WebApiFixture.h"
 
 #include "client_server_protocol/messages/Login.h"
+#include "engine/settings/ServerPropertyEngine.h"
 #include "server/sessions/UserSession.h"
+#include "support/peers/DirectoryPeer.h"
 
 using namespace client_server_protocol;
 using namespace organisation;
@@ -125,6 +127,32 @@ TEST_F(Authentication, shutsASuspendedUserOutAtOnce)
     const QString refusal = "401 User status must be active for user member";
     EXPECT_EQ(whoIs("Bearer " + token), refusal);
     EXPECT_THAT(whoHasCookie(session), testing::AnyOf(refusal, WrongBearer)); // his sessions end soon after
+}
+
+TEST_F(Authentication, letsInFromTheDirectoryOnlyWhoProvesHimselfThere)
+{
+    addAdmin("chief");
+    DirectoryPeer directory;
+    directory.addPeople({"dirk", "chief"});
+    DirectoryServerOptions options = directory.options();
+    options.m_isUserSyncEnabled = true;
+    engine()->serverPropertyEngine()->setDirectoryServerOptions(options);
+    ASSERT_TRUE(waitUntil([&] { return m_log.contains("Directory synchronisation finished"); }));
+
+    const std::pair<QByteArray, QByteArray> impostors[] = {{"dirk", ""},
+                                                           {"dirk", "wrong"},
+                                                           {"*", "dirk-secret"},
+                                                           {"Chief", "chief-secret"},
+                                                           {"chief", "chief-secret"}};
+    for (const auto& [userName, password] : impostors) {
+        EXPECT_EQ(postLogin(userName, password).m_status, 401) << userName.toStdString();
+        EXPECT_TRUE(whoIs(basic(userName + ':' + password)).startsWith("401")) << userName.toStdString();
+    }
+
+    const HttpAnswer answer = postLogin("dirk", "dirk-secret");
+    EXPECT_EQ(whoHasCookie(answer.cookie("TarnelUserSessionId")),
+              QString::number(answer.json()["userId"].toInteger()));
+    EXPECT_EQ(postLogin("chief", "chief").m_status, 200);
 }
 
 TEST_F(Authentication, logsNothingOfCredentialsThatAreAlmostRight)

@@ -1,16 +1,17 @@
 #include "directory_sync/impl/SynchronizationRun.h"
 
+#include "common/CommitQueue.h"
 #include "directory_sync/DirectoryAccess.h"
+#include "engine/DatabaseFailure.h"
 #include "engine/Engine.h"
 #include "engine/users/UserEngine.h"
 
 #include <QDateTime>
 #include <QDeadlineTimer>
-#include <QScopeGuard>
 
 namespace {
 
-// A client may have to wait for two slices and their commits.
+// A client waits for a slice and its commit, and with bad luck for two.
 constexpr int SliceMs = 20;
 constexpr int SkippedEntriesToName = 10;
 
@@ -57,55 +58,54 @@ SynchronizationRun::SynchronizationRun(Engine* engine, const DirectoryServerOpti
 
 void SynchronizationRun::onSearchFinished(const LdapResult& result)
 {
-    if (plan(result))
-        m_sliceTimer.start(0);
-    else
-        emit finished();
-}
-
-bool SynchronizationRun::plan(const LdapResult& result)
-{
     const bool isComplete = result.m_status == LdapResult::Success;
-    if (!isComplete && result.m_status != LdapResult::SearchIncomplete) {
-        qWarning() << "Directory synchronisation failed:" << result.m_reason;
-        return false;
-    }
+    if (!isComplete && result.m_status != LdapResult::SearchIncomplete)
+        return fail(result.m_reason);
 
-    m_entriesToApply = result.m_entries;
     for (const LdapSearchResultEntry& entry : result.m_entries) {
         for (const QString& name : userNamesOf(entry, m_userNameAttribute))
             ++m_entryCountByName[name];
     }
-    if (!isComplete) {
+    if (isComplete)
+        std::ranges::copy_if(m_activeUserNames, std::back_inserter(m_userNamesToSuspend),
+                             [this](const QString& name) { return !m_entryCountByName.contains(name); });
+    else
         qWarning() << "The directory has cut the search short, so nobody is suspended:" << result.m_reason;
-        return true;
-    }
 
-    std::ranges::copy_if(m_activeUserNames, std::back_inserter(m_userNamesToSuspend),
-                         [this](const QString& name) { return !m_entryCountByName.contains(name); });
-    if (m_userNamesToSuspend.size() * 2 > m_activeUserNames.size()) {
-        qWarning() << "Directory synchronisation changes nothing, since" << m_userNamesToSuspend.size()
-                   << "of" << m_activeUserNames.size()
-                   << "active users are missing. Check the base DN and the user name attribute.";
-        return false;
-    }
-    return true;
+    if (m_userNamesToSuspend.size() * 2 > m_activeUserNames.size())
+        return fail(
+            QString("%1 of %2 active users are missing, which looks like a wrong setting; nothing is changed")
+                .arg(m_userNamesToSuspend.size())
+                .arg(m_activeUserNames.size()));
+
+    m_entriesToApply = result.m_entries;
+    m_sliceTimer.start(0);
 }
 
 void SynchronizationRun::applySlice()
 {
-    auto finish = qScopeGuard([this] { emit finished(); });
+    const auto giveUp = [this] { fail("the database does not take the changes"); };
+    bool isWritten = false;
+    catchDatabaseFailure(m_engine, [&] {
+        for (const QDeadlineTimer slice(SliceMs, Qt::PreciseTimer);
+             hasChangesLeft() && !slice.hasExpired();) {
+            if (!m_entriesToApply.isEmpty())
+                applyEntry(m_entriesToApply.takeFirst());
+            else
+                suspend(m_userNamesToSuspend.takeFirst());
+        }
+        isWritten = true;
+    });
+    if (!isWritten)
+        return giveUp();
 
-    for (const QDeadlineTimer slice(SliceMs, Qt::PreciseTimer); !slice.hasExpired();) {
-        if (!m_entriesToApply.isEmpty())
-            applyEntry(m_entriesToApply.takeFirst());
-        else if (!m_userNamesToSuspend.isEmpty())
-            suspend(m_userNamesToSuspend.takeFirst());
-        else
-            return logSummary();
-    }
-    finish.dismiss();
-    m_sliceTimer.start(0);
+    const auto goOn = [this] { hasChangesLeft() ? m_sliceTimer.start(0) : succeed(); };
+    m_engine->commitQueue()->afterCommit(this, goOn, /*ifLost=*/giveUp);
+}
+
+bool SynchronizationRun::hasChangesLeft() const
+{
+    return !m_entriesToApply.isEmpty() || !m_userNamesToSuspend.isEmpty();
 }
 
 void SynchronizationRun::applyEntry(const LdapSearchResultEntry& entry)
@@ -134,10 +134,17 @@ void SynchronizationRun::suspend(const QString& userName)
         qInfo() << "Suspended" << userName << "who is no longer in the directory.";
 }
 
-void SynchronizationRun::logSummary() const
+void SynchronizationRun::succeed()
 {
     if (!m_skippedEntries.isEmpty())
         qWarning() << "Directory synchronisation has skipped" << m_skippedEntries.size()
                    << "entries, among them" << m_skippedEntries.mid(0, SkippedEntriesToName);
     qInfo() << "Directory synchronisation finished," << m_entryCountByName.size() << "names found.";
+    emit finished();
+}
+
+void SynchronizationRun::fail(const QString& reason)
+{
+    qWarning() << "Directory synchronisation failed:" << reason;
+    emit finished();
 }

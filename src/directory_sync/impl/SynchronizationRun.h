@@ -22,11 +22,12 @@ signals:
 
 private:
     void onSearchFinished(const LdapResult& result);
-    [[nodiscard]] bool plan(const LdapResult& result);
     void applySlice();
+    bool hasChangesLeft() const;
     void applyEntry(const LdapSearchResultEntry& entry);
     void suspend(const QString& userName);
-    void logSummary() const;
+    void succeed();
+    void fail(const QString& reason);
 
     Engine* const m_engine;
     const QString m_userNameAttribute;

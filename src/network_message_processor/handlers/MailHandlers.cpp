@@ -87,8 +87,7 @@ void sendVerificationCode(const CodeRequest& request, const RequestContext& cont
         return reply.send(timedOut);
 
     // The code holds whatever becomes of the mail, which may arrive although we have given up on it.
-    const QString code = EmailAddressVerificationDataPool::instance(server)->insert(request.userName(),
-                                                                                    request.emailAddress());
+    const QString code = context.verificationCodes()->insert(request.userName(), request.emailAddress());
     const SmtpServerOptions options = context.engine()->serverPropertyEngine()->smtpServerOptions();
     auto* delivery = new MailDelivery(verificationMail(request, code, options), context.engine(),
                                       server->config(), /*parent=*/server);
@@ -104,10 +103,9 @@ void sendVerificationCode(const CodeRequest& request, const RequestContext& cont
 CheckEmailAddressVerificationCodeResponse
 checkVerificationCode(const CheckEmailAddressVerificationCodeRequest& request, const RequestContext& context)
 {
-    const auto* codes = EmailAddressVerificationDataPool::instance(context.server());
     return CheckEmailAddressVerificationCodeResponse(
-        request.requestId(),
-        codes->isValid(request.userName(), request.emailAddress(), request.verificationCode()));
+        request.requestId(), context.verificationCodes()->isValid(request.userName(), request.emailAddress(),
+                                                                  request.verificationCode()));
 }
 
 EmailMessage testMail(const QString& recipient, const SmtpServerOptions& options)

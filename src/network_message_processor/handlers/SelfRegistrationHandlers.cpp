@@ -2,6 +2,7 @@
 // comes from MailHandlers.cpp.
 #include "client_server_protocol/messages/SelfRegistration.h"
 #include "common/validators/PasswordInputValidator.h"
+#include "engine/DatabaseFailure.h"
 #include "engine/Engine.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "engine/users/TarnelUserNameInputValidator.h"
@@ -10,7 +11,6 @@
 #include "network_message_processor/routines/EmailAddressVerificationDataPool.h"
 
 #include <QDateTime>
-#include <QScopeGuard>
 
 namespace handlers {
 namespace {
@@ -49,8 +49,8 @@ UserSelfRegistrationError tryToRegister(const UserSelfRegistrationRequest& reque
     // An address that nobody has verified is not kept.
     UserProperties properties;
     if (options.m_isEmailVerificationRequired) {
-        const auto* codes = EmailAddressVerificationDataPool::instance(context.server());
-        if (!codes->isValid(request.userName(), request.emailAddress(), request.verificationCode()))
+        if (!context.verificationCodes()->isValid(request.userName(), request.emailAddress(),
+                                                  request.verificationCode()))
             return UserSelfRegistrationError::EmailAddressVerificationFailed;
         properties.setEmailAddress(request.emailAddress());
     }
@@ -67,12 +67,11 @@ UserSelfRegistrationError tryToRegister(const UserSelfRegistrationRequest& reque
 void registerUser(const UserSelfRegistrationRequest& request, const RequestContext& context,
                   Reply<UserSelfRegistrationResponse> reply)
 {
-    const UserSelfRegistrationResponse notStored(request.requestId(),
-                                                 UserSelfRegistrationError::CannotCreateUserInDatabase);
-    // Comes too late to count, unless the database throws.
-    const auto lastResort = qScopeGuard([&] { reply.send(notStored); });
-    reply.send(UserSelfRegistrationResponse(request.requestId(), tryToRegister(request, context)),
-               /*ifWritesLost=*/notStored);
+    const UserSelfRegistrationError notStored = UserSelfRegistrationError::CannotCreateUserInDatabase;
+    UserSelfRegistrationError error = notStored;
+    catchDatabaseFailure(context.engine(), [&] { error = tryToRegister(request, context); });
+    reply.send(UserSelfRegistrationResponse(request.requestId(), error),
+               /*ifWritesLost=*/UserSelfRegistrationResponse(request.requestId(), notStored));
 }
 
 } // namespace

@@ -2,26 +2,12 @@
 
 #include "common/ByteArrayUtil.h"
 #include "common/RandomUtil.h"
-#include "server/TarnelServer.h"
 
 namespace {
 
 constexpr int CodeBytes = 8;
 
 } // namespace
-
-EmailAddressVerificationDataPool* EmailAddressVerificationDataPool::instance(TarnelServer* server)
-{
-    auto* pool = server->findChild<EmailAddressVerificationDataPool*>(QString(), Qt::FindDirectChildrenOnly);
-    return pool ? pool
-                : new EmailAddressVerificationDataPool(server->config().m_delays.verificationCodeMs, server);
-}
-
-EmailAddressVerificationDataPool::EmailAddressVerificationDataPool(int lifetimeMs, QObject* parent)
-    : QObject(parent),
-      m_lifetimeMs(lifetimeMs)
-{
-}
 
 QString EmailAddressVerificationDataPool::insert(const QString& userName, const QString& emailAddress)
 {

@@ -6,24 +6,16 @@
 
 #include <QDeadlineTimer>
 #include <QHash>
-#include <QObject>
 
 #include <list>
 
-class TarnelServer;
-
-class EmailAddressVerificationDataPool : public QObject
+class EmailAddressVerificationDataPool
 {
-    Q_OBJECT
-
 public:
     // Anybody can ask for codes. Beyond this many the oldest go before their time.
     static constexpr qsizetype Capacity = 100'000;
 
-    // Made at its first use, and gone with the server.
-    static EmailAddressVerificationDataPool* instance(TarnelServer* server);
-
-    explicit EmailAddressVerificationDataPool(int lifetimeMs, QObject* parent = nullptr);
+    explicit EmailAddressVerificationDataPool(int lifetimeMs) : m_lifetimeMs(lifetimeMs) {}
 
     // Gives a new code, which replaces those for the same name and for the same address.
     QString insert(const QString& userName, const QString& emailAddress);
@@ -32,6 +24,8 @@ public:
     bool isValid(const QString& userName, const QString& emailAddress, const QString& verificationCode) const;
 
 private:
+    Q_DISABLE_COPY_MOVE(EmailAddressVerificationDataPool)
+
     struct Entry
     {
         QString m_userName;

@@ -7,6 +7,7 @@
 #include "support/peers/FaultyPeer.h"
 #include "support/peers/MailPeer.h"
 #include "support/server/ServerFixture.h"
+#include "support/storage/FullDisk.h"
 
 using namespace client_server_protocol;
 using namespace testing;
@@ -71,6 +72,17 @@ TEST_F(Registration, takesOnlyAWellFormedFreeNameAndAWellFormedPassword)
         EXPECT_EQ(registerAs(name, "two words"), isAvailable ? "InvalidPassword" : "InvalidUserName");
         EXPECT_EQ(registerAs(name, "secret"), isAvailable ? "NoError" : "InvalidUserName");
     }
+}
+
+TEST_F(Registration, thatTheDatabaseDoesNotTakeIsNoSuccess)
+{
+    allow(true, false);
+    connectClient(); // for the commit
+    {
+        const FullDisk fullDisk;
+        EXPECT_EQ(registerAs("ann", "secret"), "CannotCreateUserInDatabase");
+    }
+    EXPECT_EQ(registerAs("ann", "secret"), "NoError");
 }
 
 class Mail : public Registration
