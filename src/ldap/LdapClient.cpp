@@ -10,15 +10,17 @@ LdapClient::LdapClient(const LdapClientConfig& config, const std::optional<LdapS
         finish({m_statusAfterSilence, "no answer in time"});
     });
 
-    const auto visit = [this, config, search](ConnectionThread::Link& link) {
+    // Not as an optional, in whose destructor GCC 12 sees uninitialised reads when it optimises.
+    const auto visit = [this, config, searches = search.has_value(),
+                        search = search.value_or(LdapSearchConfig())](ConnectionThread::Link& link) {
         const auto onPageRequested = [&] {
             link.post(
                 [this, ms = config.m_pageTimeoutMs] { expectProgressWithin(ms, LdapResult::SearchFailed); });
         };
         LdapDialogue dialogue;
         LdapResult result = dialogue.connectAndBind(config, link);
-        if (result.m_status == LdapResult::Success && search)
-            result = dialogue.search(*search, onPageRequested);
+        if (result.m_status == LdapResult::Success && searches)
+            result = dialogue.search(search, onPageRequested);
         link.post([this, result = std::move(result)] { finish(result); });
     };
     const bool hasStarted = m_thread.emplace().start(visit);
