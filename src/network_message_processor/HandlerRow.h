@@ -118,17 +118,11 @@ HandlerRow beforeLogin(Handler* handler)
     return row;
 }
 
-// The same two without a handler. Whoever is admitted gets "Unhandled case: " and the code.
+// For such a user, but without a handler. Whoever is admitted gets "Unhandled case: " and the code.
 template<class M, class Rule>
 HandlerRow unhandled(Rule rule)
 {
     return detail::withRule<M>({.m_type = M::Type}, rule);
-}
-
-template<class M>
-HandlerRow unhandledBeforeLogin()
-{
-    return {.m_type = M::Type, .m_isServedBeforeLogin = true};
 }
 
 } // namespace handlers

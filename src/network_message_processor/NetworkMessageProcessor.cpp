@@ -126,7 +126,7 @@ Permission NetworkMessageProcessor::checkPermission(const NetworkMessage& messag
 bool NetworkMessageProcessor::tryHandleBeforeLogin(const Request& request, ResultReceiver receiver) const
 {
     const HandlerRow* row = m_table.find(request.type());
-    if (!row || !row->m_handler || !row->m_isServedBeforeLogin)
+    if (!row || !row->m_isServedBeforeLogin)
         return refuseToHandle(request);
     row->m_handler(request, RequestContext(m_server, m_services, nullptr),
                    replyTo(request, row, std::move(receiver)));

@@ -186,7 +186,7 @@ TEST_F(Dispatch, tellsAWaitingCallerWhenTheServerGoesFirst)
 TEST(HandlerTableDeathTest, takesNoSecondRowForAType)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
-    const HandlerRows family{handlers::unhandledBeforeLogin<LoginRequest>()};
+    const HandlerRows family{{.m_type = LoginRequest::Type}};
     EXPECT_DEATH(HandlerTable({family, family}), "two rows for LoginRequest");
 }
 

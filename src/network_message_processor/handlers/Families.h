@@ -6,36 +6,46 @@
 
 namespace handlers {
 
-HandlerRows unservedRows();
-
+// sessions/
 HandlerRows connectionRows();
 HandlerRows loginRows();
-HandlerRows selfRegistrationRows();
-HandlerRows mailRows();
 HandlerRows sessionRows();
 HandlerRows pushSettingRows();
 
-HandlerRows callRows();
-HandlerRows intercomRows();
-HandlerRows screenSharingRows();
-
+// users/
 HandlerRows accountRows();
 HandlerRows importRows();
+HandlerRows selfRegistrationRows();
 HandlerRows userLookupRows();
+HandlerRows pictureRows();
 HandlerRows thumbnailRows();
-HandlerRows presenceRows();
-HandlerRows settingRows();
-HandlerRows diagnosticRows();
 
+// rooms/
 HandlerRows chartRows();
 HandlerRows roomRows();
 HandlerRows membershipRows();
-HandlerRows pictureRows();
+
+// messages/
 HandlerRows textMessageRows();
 HandlerRows readMarkRows();
 HandlerRows synchronisationRows();
 HandlerRows historyRows();
+
+// attachments/
 HandlerRows attachmentRows();
 HandlerRows attachmentTransferRows();
+
+// real_time/
+HandlerRows presenceRows();
+HandlerRows callRows();
+HandlerRows intercomRows();
+HandlerRows screenSharingRows();
+
+// administration/
+HandlerRows settingRows();
+HandlerRows mailRows();
+HandlerRows diagnosticRows();
+
+HandlerRows unservedRows();
 
 } // namespace handlers
