@@ -1,7 +1,9 @@
 #include "client_server_protocol/OutgoingMessage.h"
 
 #include "client_server_protocol/impl/ByteForm.h"
+#include "serialization/ArgList.h"
 #include "serialization/DataFrame.h"
+#include "serialization/DataFramePatch.h"
 
 #include <atomic>
 #include <mutex>
@@ -43,8 +45,13 @@ struct OutgoingMessage::Shared
 {
     const QByteArray& plainFrame()
     {
-        return plain.get(
-            [this] { return DataFrame(message->toByteArray(Compression::Forbidden)).toByteArray(); });
+        return plain.get([this] {
+            if (!original)
+                return DataFrame(message->toByteArray(Compression::Forbidden)).toByteArray();
+            ArgList firstItem;
+            firstItem.appendInt64(number);
+            return patchedDataFrame(original->plainFrame(), byte_form::CodeSize, firstItem.data());
+        });
     }
 
     // Made from the plain frame, so that the fields are written once for both.
@@ -60,6 +67,8 @@ struct OutgoingMessage::Shared
     }
 
     std::shared_ptr<const NetworkMessage> message;
+    std::shared_ptr<Shared> original; // of one that is renumbered
+    qint64 number = 0;
     LazyFrame plain;
     LazyFrame compressed;
 };
@@ -71,6 +80,15 @@ OutgoingMessage::OutgoingMessage(std::shared_ptr<const NetworkMessage> message)
 {
     Q_ASSERT(message);
     m_shared->message = std::move(message);
+}
+
+OutgoingMessage OutgoingMessage::renumbered(qint64 number) const
+{
+    Q_ASSERT(!message().type().isCompressionWorthIt());
+    OutgoingMessage copy(m_shared->message);
+    copy.m_shared->original = m_shared;
+    copy.m_shared->number = number;
+    return copy;
 }
 
 const NetworkMessage& OutgoingMessage::message() const

@@ -15,6 +15,10 @@ public:
     OutgoingMessage(const NetworkMessage& message);
     explicit OutgoingMessage(std::shared_ptr<const NetworkMessage> message);
 
+    // For an event that is never compressed and begins with an Int64, which each receiver counts for himself.
+    // The frame is a copy of this one's with that number in it; message() stays this one.
+    OutgoingMessage renumbered(qint64 number) const;
+
     const NetworkMessage& message() const;
 
     // The bytes of the finished DataFrame. They live as long as any copy of this object.

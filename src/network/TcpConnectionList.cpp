@@ -55,6 +55,18 @@ void TcpConnectionList::sendToEach(const client_server_protocol::OutgoingMessage
     first()->afterCommit([workers, message] { TcpSocketWorker::sendToClients(workers, message); }, ifLost);
 }
 
+void TcpConnectionList::sendOneToEach(const QList<client_server_protocol::OutgoingMessage>& messages) const
+{
+    Q_ASSERT(messages.size() == size());
+    if (isEmpty())
+        return;
+    QList<TcpSocketWorker::Delivery> deliveries;
+    deliveries.reserve(size());
+    for (qsizetype i = 0; i < size(); ++i)
+        deliveries.append({at(i)->m_socketWorker, messages[i]});
+    first()->afterCommit([deliveries] { TcpSocketWorker::deliver(deliveries); }, IfWritesLost::Send);
+}
+
 void TcpConnectionList::removeAllByUserSessionId(const QByteArray& userSessionId)
 {
     removeIf([&](const TcpConnection* connection) {

@@ -21,5 +21,8 @@ public:
     void sendToEach(const client_server_protocol::OutgoingMessage& message,
                     IfWritesLost ifLost = IfWritesLost::Send) const;
 
+    // To each entry the message at its index. One call wakes each worker thread once.
+    void sendOneToEach(const QList<client_server_protocol::OutgoingMessage>& messages) const;
+
     void removeAllByUserSessionId(const QByteArray& userSessionId);
 };

@@ -1,6 +1,7 @@
 #include "client_server_protocol/OutgoingMessage.h"
 #include "client_server_protocol/messages/Connection.h"
 #include "client_server_protocol/messages/Memberships.h"
+#include "client_server_protocol/messages/Video.h"
 #include "serialization/DataFrame.h"
 #include "support/Test.h"
 
@@ -8,6 +9,18 @@
 #include <latch>
 
 using namespace client_server_protocol;
+
+TEST(OutgoingMessage, isRenumberedAsIfItHadBeenMadeWithThatNumber)
+{
+    const QList layers{SvcVideoFrameLayer::of(QSize(4, 3), 100, QByteArray(1001, char(0xf7)))};
+    const SvcVideoFrame frame = SvcVideoFrame::of(1, true, layers, QSize(4, 3));
+    const OutgoingMessage original = SvcVideoFrameEvent(200, 7, frame);
+
+    for (const qint64 number : {1LL, 0x1ff'80LL, -2LL}) {
+        EXPECT_EQ(original.renumbered(number).frame(Compression::Allowed),
+                  OutgoingMessage(SvcVideoFrameEvent(number, 7, frame)).frame(Compression::Forbidden));
+    }
+}
 
 TEST(OutgoingMessage, givesTheFramedByteForm)
 {

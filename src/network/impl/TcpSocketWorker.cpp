@@ -77,6 +77,20 @@ void TcpSocketWorker::sendToClients(const QList<TcpSocketWorker*>& workers, cons
     }
 }
 
+void TcpSocketWorker::deliver(const QList<Delivery>& deliveries)
+{
+    QHash<TcpSocketWorkerThread*, QList<Delivery>> deliveriesByThread;
+    for (const Delivery& delivery : deliveries)
+        deliveriesByThread[delivery.first->m_thread].append(delivery);
+
+    for (auto group = deliveriesByThread.cbegin(); group != deliveriesByThread.cend(); ++group) {
+        group.key()->mailbox()->post([ofThread = group.value()] {
+            for (const auto& [worker, message] : ofThread)
+                worker->write(message);
+        });
+    }
+}
+
 void TcpSocketWorker::onLoggedIn()
 {
     m_thread->mailbox()->post([this] { m_strangerShare.reset(); });

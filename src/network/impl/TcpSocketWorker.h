@@ -42,6 +42,9 @@ public:
     static void sendToClients(const QList<TcpSocketWorker*>& workers,
                               const client_server_protocol::OutgoingMessage& message);
 
+    using Delivery = std::pair<TcpSocketWorker*, client_server_protocol::OutgoingMessage>;
+    static void deliver(const QList<Delivery>& deliveries);
+
     RequestLane* lane() const { return m_lane.get(); }
 
     // From now on its client is no stranger.

@@ -35,17 +35,30 @@ void CameraVideoRelay::relay(const UserSession* sender, const TarnelVideoFrame& 
 
 void CameraVideoRelay::relay(const UserSession* sender, const SvcVideoFrame& frame)
 {
+    QList<OutgoingMessage> eventByLayersCount;
+    for (qsizetype count = 0; count <= SvcVideoStreamData::MaxLayersCount; ++count) {
+        SvcVideoFrame cut = frame;
+        cut.m_layers = frame.m_layers.mid(0, count);
+        eventByLayersCount.append(SvcVideoFrameEvent(/*svcVideoFrameEventId=*/0, sender->userId(), cut));
+    }
+
     const qint64 nowMs = m_clock.elapsed();
+    TcpConnectionList connections;
+    QList<OutgoingMessage> events;
     for (const UserSession* watcher : watchersOf(sender)) {
-        const auto admission = m_receiverBySession.at(watcher).m_quality.admitFrame(
-            sender->userSessionIdHash(), frame.m_layers.size(), nowMs);
+        SvcVideoQualityManager& quality = m_receiverBySession.at(watcher).m_quality;
+        const auto admission = quality.admitFrame(sender->userSessionIdHash(), frame.m_layers.size(), nowMs);
         if (!admission)
             continue;
-        SvcVideoFrame cut = frame;
-        cut.m_layers = frame.m_layers.first(admission->m_layersCount);
-        m_connections->connectionsByUserSessionId(watcher->userSessionId())
-            .sendToEach(SvcVideoFrameEvent(admission->m_frameEventId, sender->userId(), cut));
+        const OutgoingMessage event =
+            eventByLayersCount[admission->m_layersCount].renumbered(admission->m_frameEventId);
+        for (TcpConnection* connection :
+             m_connections->connectionsByUserSessionId(watcher->userSessionId())) {
+            connections.append(connection);
+            events.append(event);
+        }
     }
+    connections.sendOneToEach(events);
 }
 
 void CameraVideoRelay::onVideoFrameConfirmation(const UserSession* receiver,
