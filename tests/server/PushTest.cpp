@@ -1,4 +1,6 @@
 // Who gets a push notification.
+#include "client_server_protocol/messages/Calls.h"
+#include "client_server_protocol/messages/PushNotifications.h"
 #include "client_server_protocol/messages/ServerOptions.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "push_notification_sender/PushNotificationSender.h"
@@ -66,6 +68,26 @@ TEST_F(Pushes, ofAMessageGoToTheOtherMembersDevicesThatWantOne)
     muted.m_properties.m_isNotificationsMuted = true;
     engine()->userToRoomRelationEngine()->updateUserToRoomRelation(muted);
     EXPECT_THAT(devicesPushedForAMessage(), IsEmpty()) << "muted";
+}
+
+TEST_F(Pushes, ofACallGoToTheCalleesPhonesThatHaveNoConnection)
+{
+    LoggedInClient& iPhone = logIn(bob, ClientType::iOS, "abc1");
+    iPhone.ask<SetVoIPDeviceTokenRequest>(QString("cafe"));
+    disconnect(iPhone);
+    disconnect(logIn(bob, ClientType::iOS, "abc2"));
+    disconnect(logIn(bob, ClientType::Android, "asleep"));
+    LoggedInClient& awake = logIn(bob, ClientType::Android, "awake");
+
+    logIn(ann).ask<StartCallRequest>(room.m_roomId, FlatSet<qint64>{bob.m_userId});
+
+    EXPECT_THAT(awake.takeAll<IncomingCallEvent>(), SizeIs(1));
+    const QList<PeerRequest> pushes = peer.waitForPushes(2);
+    EXPECT_THAT((std::vector{pushes[0].deviceToken(), pushes[1].deviceToken()}),
+                UnorderedElementsAre("cafe", "asleep"));
+    EXPECT_EQ(pushes[0].payload()["senderUserId"].toInteger(), ann.m_userId);
+    EXPECT_THAT(pushedDevices(), IsEmpty());
+    EXPECT_TRUE(m_log.contains("voIpDeviceToken is empty"));
 }
 
 TEST_F(Pushes, forATestGoToTheAdministratorsDevicesOrToAll)

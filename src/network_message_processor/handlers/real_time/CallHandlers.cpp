@@ -8,6 +8,7 @@
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/CredentialLimit.h"
 #include "network_message_processor/handlers/Families.h"
+#include "push_notification_sender/PushNotificationSender.h"
 #include "server/TarnelServer.h"
 #include "server/sessions/ConnectionSelector.h"
 #include "server/sessions/UserSessionPool.h"
@@ -33,6 +34,8 @@ void sendVoIPPushNotification(const StartCallRequest& request, const RequestCont
         qCritical() << "voIpDeviceToken is empty";
         return;
     }
+    context.server()->pushNotificationSender()->sendVoIpPushNotification(request.roomId(), context.userId(),
+                                                                         callee->pushDeliveryContext());
     qDebug().nospace() << "Sent VoIP push to user " << callee->userId() << " for incoming call from user "
                        << context.userId() << " in room " << request.roomId();
 }
