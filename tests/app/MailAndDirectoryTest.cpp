@@ -1,0 +1,84 @@
+// The real program between a client and its peers, set up as an administrator would.
+#include "client_server_protocol/messages/SelfRegistration.h"
+#include "client_server_protocol/messages/ServerOptions.h"
+#include "support/Test.h"
+#include "support/Wait.h"
+#include "support/peers/DirectoryPeer.h"
+#include "support/peers/MailPeer.h"
+#include "support/server/ServerProgram.h"
+#include "support/server/TestServer.h"
+
+using namespace client_server_protocol;
+using namespace testing;
+
+namespace {
+
+struct ServerWithPeers : Test
+{
+    ServerWithPeers() { EXPECT_EQ(logIn(admin, "admin", "admin-secret"), "Success"); }
+    ~ServerWithPeers() override
+    {
+        EXPECT_THAT((program.output() + program.errorOutput()).toStdString(), Not(HasSubstr("-secret")));
+    }
+
+    static QString logIn(TestClient& client, const QString& userName, const QString& password)
+    {
+        client.handshake();
+        return client.ask<LoginRequest>(userName, password, ClientType::Windows, "", false).status().name();
+    }
+
+    QString logIn(const QString& userName, const QString& password)
+    {
+        TestClient client(program.port());
+        return logIn(client, userName, password);
+    }
+
+    TemporaryDatabase data;
+    ServerProgram program{data.folder(),
+                          writeTestCertificate(data.folder()),
+                          {"--create-admin", "--username", "admin", "--password", "admin-secret"}};
+    TestClient admin{program.port()};
+};
+
+} // namespace
+
+TEST_F(ServerWithPeers, mailsACodeWithWhichAPersonRegisters)
+{
+    MailPeer mailServer(MailPeer::Unencrypted);
+    admin.ask<SetSmtpServerOptionsRequest>(mailServer.options());
+    admin.ask<SetUserSelfRegistrationOptionsRequest>(UserSelfRegistrationOptions::of(true, true));
+    admin.ask<SendTestEmailRequest>("admin@example.org");
+
+    TestClient ann(program.port());
+    ann.handshake();
+    ann.ask<SendEmailAddressVerificationCodeRequest>("ann", "ann@example.org");
+    ASSERT_EQ(mailServer.mails().size(), 2);
+    const QString code = mailServer.mails().last().m_body.right(16);
+
+    ann.ask<UserSelfRegistrationRequest>("ann", "ann-secret", "ann@example.org", "0123456789ABCDEF");
+    EXPECT_EQ(logIn("ann", "ann-secret"), "NoSuchUserError");
+    ann.ask<UserSelfRegistrationRequest>("ann", "ann-secret", "ann@example.org", code);
+    EXPECT_EQ(logIn("ann", "ann-secret"), "Success");
+}
+
+TEST_F(ServerWithPeers, letsThePeopleOfTheDirectoryInUntilTheyLeaveIt)
+{
+    DirectoryPeer directory;
+    directory.addPeople({"ann", "bob"});
+    DirectoryServerOptions options = directory.options();
+    options.m_isUserSyncEnabled = true;
+    options.m_userSyncIntervalInMillis = 1000;
+    admin.ask<SetDirectoryServerOptionsRequest>(options, /*changeAdminPassword=*/true);
+    ASSERT_TRUE(program.waitForOutput("Directory synchronisation finished"));
+
+    TestClient bob(program.port());
+    EXPECT_EQ(logIn(bob, "bob", "bob-secret"), "Success");
+    directory.remove("bob");
+    EXPECT_TRUE(bob.waitUntilClosed());
+
+    options.m_isDirectoryServerEnabled = false;
+    admin.ask<SetDirectoryServerOptionsRequest>(options, /*changeAdminPassword=*/true);
+    EXPECT_EQ(logIn("bob", "bob-secret"), "AccountIsNotActiveError");
+    // She has never logged in, so the server knows no password of hers.
+    EXPECT_EQ(logIn("ann", ""), "InvalidPasswordError");
+}
