@@ -3,6 +3,7 @@
 #include "common/CommitQueue.h"
 #include "common/validators/PasswordInputValidator.h"
 #include "engine/Engine.h"
+#include "engine/users/NewUser.h"
 #include "engine/users/TarnelUserNameInputValidator.h"
 #include "engine/users/UserEngine.h"
 #include "engine/users/UserSessionSnapshotEngine.h"
@@ -56,10 +57,9 @@ bool CommandLineArgsHandler::executeCreateAdminCommand(Engine* engine) const
 
     UserProperties properties;
     properties.m_nickname = "Administrator " + userName;
-    const qint64 now = QDateTime::currentMSecsSinceEpoch();
-    const User admin =
-        User::of(engine->userEngine()->nextUserId(), userName, User::passwordHash(m_args.m_userPassword),
-                 UserStatus::Active, /*isAdmin=*/true, properties, now, now);
+    User admin =
+        newUser(engine->userEngine(), userName, User::passwordHash(m_args.m_userPassword), properties);
+    admin.m_isAdmin = true;
     if (!engine->userEngine()->createUser(admin))
         return false;
 

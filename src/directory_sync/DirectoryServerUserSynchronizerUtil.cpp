@@ -2,6 +2,7 @@
 
 #include "common/validators/UserNameInputValidator.h"
 #include "engine/Engine.h"
+#include "engine/users/NewUser.h"
 #include "engine/users/UserEngine.h"
 #include "engine/users/UserPictureEngine.h"
 
@@ -49,14 +50,6 @@ void copyMappedFields(const LdapAttributes& attributes, const DirectoryFieldMapp
         properties->m_dateOfBirth = dateAtStartOf(attributes.texts(name).value(0));
 }
 
-User newDirectoryUser(qint64 userId, const QString& userName, qint64 nowUtcMillis)
-{
-    UserProperties properties;
-    properties.m_isUserFromDirectoryServer = true;
-    return User::of(userId, userName, QString(), UserStatus::Active, /*isAdmin=*/false, properties,
-                    nowUtcMillis, nowUtcMillis);
-}
-
 } // namespace
 
 DirectoryServerUserSynchronizerUtil::DirectoryServerUserSynchronizerUtil(Engine* engine,
@@ -84,17 +77,19 @@ auto DirectoryServerUserSynchronizerUtil::sync(const QString& userName, const Ld
         return Outcome::NameOfLocalUser;
 
     UserEngine* users = m_engine->userEngine();
-    const qint64 now = QDateTime::currentMSecsSinceEpoch();
     const User stored = users->findUserByUserName(userName);
-    User user = stored.isNull() ? newDirectoryUser(users->nextUserId(), userName, now) : stored;
+    User user = stored.isNull() ? newUser(users, userName, /*passwordHash=*/QString()) : stored;
+    user.m_properties.m_isUserFromDirectoryServer = true;
     copyMappedFields(attributes, m_mapping, &user.m_properties);
     if (passwordHash)
         user.m_passwordHash = *passwordHash;
 
-    if (user != stored) {
-        user.m_lastModifiedUtcMillis = now;
-        // Neither can be refused: the name is free, or his own.
-        std::ignore = stored.isNull() ? users->createUser(user) : users->updateUser(user);
+    // Neither can be refused: the name is free, or his own.
+    if (stored.isNull()) {
+        std::ignore = users->createUser(user);
+    } else if (user != stored) {
+        user.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+        std::ignore = users->updateUser(user);
     }
     syncPicture(user.m_userId, attributes);
     return Outcome::Synchronized;

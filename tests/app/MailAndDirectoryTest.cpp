@@ -1,9 +1,12 @@
 // The real program between a client and its peers, set up as an administrator would.
 #include "client_server_protocol/messages/SelfRegistration.h"
 #include "client_server_protocol/messages/ServerOptions.h"
+#include "engine/settings/ServerPropertyEngine.h"
+#include "support/LogCapture.h"
 #include "support/Test.h"
 #include "support/Wait.h"
 #include "support/peers/DirectoryPeer.h"
+#include "support/peers/FaultyPeer.h"
 #include "support/peers/MailPeer.h"
 #include "support/server/ServerProgram.h"
 #include "support/server/TestServer.h"
@@ -81,4 +84,24 @@ TEST_F(ServerWithPeers, letsThePeopleOfTheDirectoryInUntilTheyLeaveIt)
     EXPECT_EQ(logIn("bob", "bob-secret"), "AccountIsNotActiveError");
     // She has never logged in, so the server knows no password of hers.
     EXPECT_EQ(logIn("ann", ""), "InvalidPasswordError");
+}
+
+TEST(ServerWithSilentPeer, endsInTheMiddleOfAHandshake)
+{
+    const FaultyPeer directory(FaultyPeer::FallsSilent);
+    const ClosedPort controlServer;
+    const LogCapture quiet;
+    TestServer before;
+    DirectoryServerOptions options = DirectoryServerOptions::defaultValue();
+    options.m_isDirectoryServerEnabled = true;
+    options.m_hostPort = HostPort("127.0.0.1", directory.port());
+    before.engine()->serverPropertyEngine()->setDirectoryServerOptions(options);
+    before.stop();
+
+    ServerProgram program(before.database().folder(), before.config().m_sslArgs,
+                          {"--cloud", "--control-server", QString("127.0.0.1:%1").arg(controlServer.port()),
+                           "--idle-timeout-in-sec", "2"});
+    EXPECT_EQ(program.waitForExit(), 0);
+    EXPECT_EQ(directory.acceptedCount(), 1);
+    EXPECT_FALSE((program.output() + program.errorOutput()).contains("Directory synchronisation"));
 }

@@ -3,6 +3,7 @@
 #include "engine/Engine.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
+#include "engine/users/NewUser.h"
 #include "engine/users/UserEngine.h"
 
 #include <QDateTime>
@@ -11,9 +12,8 @@ namespace initial_data {
 
 User addUser(Engine* engine, const QString& userName, const QString& password, Role role)
 {
-    const qint64 now = QDateTime::currentMSecsSinceEpoch();
-    const User user = User::of(engine->userEngine()->nextUserId(), userName, User::passwordHash(password),
-                               UserStatus::Active, role == Role::Administrator, UserProperties(), now, now);
+    User user = newUser(engine->userEngine(), userName, User::passwordHash(password));
+    user.m_isAdmin = role == Role::Administrator;
     return engine->userEngine()->createUser(user) ? user : User();
 }
 

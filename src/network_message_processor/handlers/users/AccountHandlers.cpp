@@ -7,6 +7,7 @@
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
 #include "engine/settings/ServerPropertyEngine.h"
+#include "engine/users/NewUser.h"
 #include "engine/users/ProfileLimit.h"
 #include "engine/users/TarnelUserNameInputValidator.h"
 #include "engine/users/UserEngine.h"
@@ -85,10 +86,8 @@ CreateUserResponse createUser(const CreateUserRequest& request, const RequestCon
     }
 
     UserEngine* users = context.engine()->userEngine();
-    const qint64 now = QDateTime::currentMSecsSinceEpoch();
     const User user =
-        User::of(users->nextUserId(), request.userName(), User::passwordHash(request.password()),
-                 UserStatus::Active, /*isAdmin=*/false, request.userProperties(), now, now);
+        newUser(users, request.userName(), User::passwordHash(request.password()), request.userProperties());
     if (!users->createUser(user))
         return {request.requestId(), ResponseError("Cannot create user")};
     return CreateUserResponse(request.requestId(), users->findUserByUserId(user.m_userId));

@@ -5,12 +5,11 @@
 #include "engine/DatabaseFailure.h"
 #include "engine/Engine.h"
 #include "engine/settings/ServerPropertyEngine.h"
+#include "engine/users/NewUser.h"
 #include "engine/users/TarnelUserNameInputValidator.h"
 #include "engine/users/UserEngine.h"
 #include "network_message_processor/handlers/Families.h"
 #include "network_message_processor/routines/EmailAddressVerificationDataPool.h"
-
-#include <QDateTime>
 
 namespace handlers {
 namespace {
@@ -56,10 +55,7 @@ UserSelfRegistrationError tryToRegister(const UserSelfRegistrationRequest& reque
     }
 
     UserEngine* users = context.engine()->userEngine();
-    const qint64 now = QDateTime::currentMSecsSinceEpoch();
-    const User user =
-        User::of(users->nextUserId(), request.userName(), User::passwordHash(request.password()),
-                 UserStatus::Active, /*isAdmin=*/false, properties, now, now);
+    const User user = newUser(users, request.userName(), User::passwordHash(request.password()), properties);
     return users->createUser(user) ? UserSelfRegistrationError::NoError
                                    : UserSelfRegistrationError::CannotCreateUserInDatabase;
 }
