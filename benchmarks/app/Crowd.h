@@ -72,6 +72,8 @@ public:
     Crowd(quint16 port, int clientCount);
     ~Crowd();
 
+    size_t size() const { return m_clients.size(); }
+
     // Gives the seconds until the last client was done. Meanwhile the caller's event loop runs, which takes
     // the server's log off its hands. A client that loses its connection ends the program.
     double run(const Start& start, const Handle& handle);

@@ -101,6 +101,24 @@ double logIn(Crowd& crowd)
     });
 }
 
+std::vector<UdpCredentials> logInForUdp(Crowd& crowd)
+{
+    std::vector<UdpCredentials> clients(crowd.size());
+    crowd.run(sendHandshake, [&](Crowd::Client& client, const Crowd::Arrival& arrival) {
+        UdpCredentials& credentials = clients[client.index()];
+        if (arrival.is<HandshakeResponse>())
+            sendLogin(client);
+        if (arrival.is<LoginResponse>()) {
+            credentials.m_userSessionId = arrival.as<LoginResponse>().userSessionId();
+            credentials.m_userSessionIdHash = NetworkMessage::userSessionIdHash(credentials.m_userSessionId);
+        }
+        if (arrival.is<UdpCryptKeyChangedEvent>())
+            credentials.m_key = arrival.as<UdpCryptKeyChangedEvent>().udpCryptKey();
+        return !credentials.m_userSessionId.isEmpty() && !credentials.m_key.isEmpty();
+    });
+    return clients;
+}
+
 double exchangeLoginFrames(Crowd& crowd)
 {
     return crowd.run(sendHandshake, [](Crowd::Client& client, const Crowd::Arrival& arrival) {

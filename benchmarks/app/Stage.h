@@ -25,6 +25,16 @@ ServerProgram startBareServer();
 double logIn(Crowd& crowd);
 double exchangeLoginFrames(Crowd& crowd);
 
+struct UdpCredentials
+{
+    QByteArray m_userSessionId;
+    QByteArray m_userSessionIdHash;
+    QByteArray m_key;
+};
+
+// Logs in as well, and gives what each client needs for the UDP port.
+std::vector<UdpCredentials> logInForUdp(Crowd& crowd);
+
 // Reads away all that has been sent so far.
 void catchUp(Crowd& crowd);
 

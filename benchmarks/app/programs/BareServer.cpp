@@ -1,5 +1,6 @@
 // The least that a TLS server on Qt can do, as the baseline for the real one: on one thread, it sends back
-// whatever it receives. Only a TextMessageCreatedEvent goes to all clients instead.
+// whatever it receives. Only a new text message or a video frame goes to all clients instead, and the
+// confirmation of a frame to none.
 //
 //     bare-server <certificate file> <key file>
 #include "client_server_protocol/NetworkMessageType.h"
@@ -17,11 +18,26 @@
 
 namespace {
 
-bool isForAll(const QByteArray& bytes)
+using Type = client_server_protocol::NetworkMessageType;
+
+constexpr qsizetype FrameStartSize = DataFrame::HeaderSize + sizeof(qint16);
+
+// Of the frame with which the bytes begin.
+qint16 codeOf(const QByteArray& bytes)
 {
-    return bytes.size() >= qsizetype(DataFrame::HeaderSize + sizeof(qint16))
-           && qFromLittleEndian<qint16>(bytes.data() + DataFrame::HeaderSize)
-                  == client_server_protocol::NetworkMessageType::TextMessageCreatedEvent;
+    return bytes.size() < FrameStartSize ? 0
+                                         : qFromLittleEndian<qint16>(bytes.data() + DataFrame::HeaderSize);
+}
+
+qsizetype frameSizeOf(const QByteArray& bytes)
+{
+    return DataFrame::HeaderSize + qFromLittleEndian<qint32>(bytes.data() + DataFrame::SignatureSize);
+}
+
+bool isForAll(qint16 code)
+{
+    return code == Type::TextMessageCreatedEvent || code == Type::VideoFrameEvent
+           || code == Type::SvcVideoFrameEvent;
 }
 
 class BareServer : public QTcpServer
@@ -48,8 +64,14 @@ private:
 
     void answer(QSslSocket* sender)
     {
+        const QByteArray start = sender->peek(FrameStartSize);
+        const qint16 code = codeOf(start);
+        if (isForAll(code) && sender->bytesAvailable() < frameSizeOf(start))
+            return;
         const QByteArray bytes = sender->readAll();
-        for (QSslSocket* receiver : isForAll(bytes) ? m_sockets : QList{sender}) {
+        if (code == Type::SvcVideoFrameEventConfirmationCommand)
+            return;
+        for (QSslSocket* receiver : isForAll(code) ? m_sockets : QList{sender}) {
             receiver->write(bytes);
             receiver->flush();
         }
