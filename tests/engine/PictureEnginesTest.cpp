@@ -29,6 +29,14 @@ QByteArray pngWithStripe(Qt::GlobalColor color)
     return bytes.data();
 }
 
+QByteArray encoded(QImage image, const char* format)
+{
+    image.fill(1);
+    QBuffer bytes;
+    EXPECT_TRUE(image.save(&bytes, format)) << format;
+    return bytes.data();
+}
+
 QColor stripeOf(const QByteArray& thumbnail)
 {
     const QImage image = QImage::fromData(thumbnail, "JPEG");
@@ -125,4 +133,36 @@ TEST(Thumbnail, isNotMadeOfAnSvg)
         ASSERT_FALSE(QImage::fromData(image).isNull()) << "Qt itself would draw it";
         EXPECT_EQ(makeThumbnail(image), "");
     }
+}
+
+TEST(Thumbnail, isMadeOfTheCommonRasterFormatsOnly)
+{
+    const QImage image(32, 32, QImage::Format_RGB32);
+    for (const char* format : {"png", "jpeg", "bmp", "webp", "tiff", "ico", "icns", "wbmp"})
+        EXPECT_NE(makeThumbnail(encoded(image, format)), "") << format;
+    const QByteArray gif =
+        hex("474946383961 01000100 800000 ffffff 000000 2c 00000000 01000100 00 0202440100 3b");
+    const QByteArray tga =
+        hex("000002 0000000000 00000000 01000100 1800 ffffff 00000000 00000000") + "TRUEVISION-XFILE." + '\0';
+    EXPECT_NE(makeThumbnail(gif), "");
+    EXPECT_NE(makeThumbnail(tga), "");
+
+    const QByteArray mng =
+        hex("8a4d4e470d0a1a0a 0000001c 4d484452 00000020 00000020 00000001 00000000 00000000"
+            "00000000 00000001 7f7f50b5")
+        + encoded(image, "png").mid(8) + hex("00000000 4d454e44 2120f7d5");
+    for (const QByteArray& bytes : {mng, encoded(image, "ppm"), encoded(image, "xpm")}) {
+        ASSERT_FALSE(QImage::fromData(bytes).isNull()) << "Qt itself would draw it";
+        EXPECT_EQ(makeThumbnail(bytes), "");
+    }
+}
+
+TEST(Thumbnail, isNotMadeOfAFewBytesThatStandForMuchWork)
+{
+    EXPECT_EQ(makeThumbnail(encoded(QImage(6000, 6000, QImage::Format_Mono), "wbmp")), "");
+
+    QByteArray jpeg = encoded(QImage(8, 8, QImage::Format_RGB32), "jpeg");
+    const qsizetype scan = jpeg.indexOf("\xFF\xDA");
+    jpeg.insert(scan, jpeg.sliced(scan).chopped(2).repeated(300));
+    EXPECT_EQ(makeThumbnail(jpeg), "");
 }

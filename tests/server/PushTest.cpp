@@ -90,6 +90,18 @@ TEST_F(Pushes, ofACallGoToTheCalleesPhonesThatHaveNoConnection)
     EXPECT_TRUE(m_log.contains("voIpDeviceToken is empty"));
 }
 
+TEST_F(Pushes, ofANudgeGoToTheNamedMembersDevicesConnectedOrNot)
+{
+    logIn(ann, ClientType::Android, "ann's phone");
+    logIn(eve, ClientType::Android, "eve's phone");
+    logIn(bob, ClientType::Android, "bob's phone");
+    disconnect(logIn(bob, ClientType::Android, "bob's tablet"));
+
+    logIn(ann).ask<SendNudgeRequest>(room.m_roomId, FlatSet{bob.m_userId, eve.m_userId});
+
+    EXPECT_THAT(pushedDevices(), UnorderedElementsAre("bob's phone", "bob's tablet"));
+}
+
 TEST_F(Pushes, forATestGoToTheAdministratorsDevicesOrToAll)
 {
     disconnect(logIn(ann, ClientType::Android, "ann's phone"));

@@ -36,7 +36,8 @@ QImage decode(const QByteArray& imageData)
             return {};
         if (reader.format() == "jpeg" && imageData.count(JpegScanMarker) > MaxJpegScanCount)
             return {};
-        return reader.read();
+        if (QImage image; reader.read(&image)) // or it is another format: a TGA begins like an ICO
+            return image;
     }
     return {};
 }

@@ -132,8 +132,10 @@ User UserEngine::findUserByEmailAddress(const QString& emailAddress) const
 
 UserSet UserEngine::usersByUserIds(const FlatSet<qint64>& userIds) const
 {
-    // The cache shares its set of all users: this is one search for each id.
-    return allUsers().usersByUserIds(userIds);
+    // The cache shares its set of all users: this is one search for each id, unless a client names millions.
+    const UserSet users = allUsers();
+    return users.usersByUserIds(userIds.size() > users.size() ? users.userIds().intersected(userIds)
+                                                              : userIds);
 }
 
 UserSet UserEngine::usersByRoomId(qint64 roomId) const

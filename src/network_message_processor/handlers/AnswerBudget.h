@@ -15,6 +15,9 @@ class AnswerBudget
 public:
     static constexpr qsizetype Total = TextMessageSet::MaxSerializedSize;
 
+    // What an entry of a map from ids to bytes or lists takes beside their content.
+    static constexpr qsizetype SizeOfAnIdAndAHeader = 1 + sizeof(qint64) + arg_item::CountedHeaderSize;
+
     // The bytes that a record takes in a list. For a TextMessage, its serializedSize() is cheaper.
     template<class Record>
     static qsizetype sizeOf(const Record& record)

@@ -39,10 +39,14 @@ PingScoresResponse pingScores(const PingScoresRequest& request, const RequestCon
 
 PingTimesResponse pingTimes(const PingTimesRequest& request, const RequestContext& context)
 {
+    AnswerBudget budget;
     PingTimes times;
-    for (UserSession* session : sessionsOfRoomMates(context))
-        times.m_roundTripTimesByUserId.insert(session->userId(),
-                                              session->pingStats().tail(request.maxPingTimesCount()));
+    for (UserSession* session : sessionsOfRoomMates(context)) {
+        const QList<qint16> tail = session->pingStats().tail(request.maxPingTimesCount());
+        if (!budget.take(AnswerBudget::SizeOfAnIdAndAHeader + tail.size() * qsizetype(sizeof(qint16))))
+            break;
+        times.m_roundTripTimesByUserId.insert(session->userId(), tail);
+    }
     return PingTimesResponse(request.requestId(), times);
 }
 

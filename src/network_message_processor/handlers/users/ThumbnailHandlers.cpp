@@ -12,9 +12,6 @@
 namespace handlers {
 namespace {
 
-// The id, and the head of the bytes.
-constexpr qsizetype SizeOfAnEmptyEntry = 1 + qsizetype(sizeof(qint64)) + arg_item::CountedHeaderSize;
-
 // Every id has its entry, whether or not it is anybody's, and a request can name millions.
 constexpr qsizetype MaxEntriesMadeOnMainThread = 20'000;
 
@@ -24,7 +21,7 @@ UserThumbnailsResponse answerTo(const UserThumbnailsRequest& request, const Thum
     UserThumbnails thumbnails;
     for (const qint64 userId : request.userIds()) {
         const QByteArray thumbnail = made.value(userId);
-        if (!budget.take(SizeOfAnEmptyEntry + thumbnail.size()))
+        if (!budget.take(AnswerBudget::SizeOfAnIdAndAHeader + thumbnail.size()))
             break;
         thumbnails.insert(thumbnails.cend(), userId, thumbnail);
     }

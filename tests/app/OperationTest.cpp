@@ -1,0 +1,81 @@
+// What can only be seen from outside the real program: that it crashes on request, and ends when it is idle.
+#include "client_server_protocol/messages/Diagnostics.h"
+#include "client_server_protocol/messages/Users.h"
+#include "support/Test.h"
+#include "support/server/ServerProgram.h"
+#include "support/server/TestServer.h"
+
+#include <QDir>
+#include <QTcpServer>
+
+#include <csignal>
+
+using namespace client_server_protocol;
+using namespace testing;
+
+namespace {
+
+struct Operation : Test
+{
+    void launch(const QStringList& arguments = {})
+    {
+        program.emplace(data.folder(), sslArgs,
+                        QStringList{"--create-admin", "--username", "root", "--password", "secret"}
+                            + arguments);
+        admin.emplace(program->port());
+        admin->handshake();
+        ASSERT_EQ(admin->ask<LoginRequest>("root", "secret", ClientType::Windows, "", false).status(),
+                  LoginResponseStatus::Success);
+    }
+
+    TemporaryDatabase data;
+    const SslArgs sslArgs = writeTestCertificate(data.folder());
+    std::optional<ServerProgram> program;
+    std::optional<TestClient> admin;
+};
+
+} // namespace
+
+TEST_F(Operation, aSimulatedCrashLeavesAReportThatTheAdministratorFetchesAndDeletes)
+{
+    const QString kept = data.folder() + "/application-data";
+    for (const qint8 thread :
+         {SimulateServerCrashRequest::CurrentThread, SimulateServerCrashRequest::NewThread}) {
+        launch();
+        EXPECT_FALSE(admin->ask<SimulateServerCrashRequest>(qint8(2)).error().hasError());
+        admin->send(SimulateServerCrashRequest(1, thread));
+        ASSERT_EQ(program->waitForExit(), -SIGABRT);
+
+        // Each run has application data of its own: the next one inherits these.
+        ASSERT_TRUE(QDir().rename(program->pathOf("application-data"), kept));
+        launch();
+        QDir(program->pathOf("application-data")).removeRecursively();
+        ASSERT_TRUE(QDir().rename(kept, program->pathOf("application-data")));
+
+        const QStringList reports = admin->ask<ServerCrashReportsRequest>(10).crashReports();
+        ASSERT_THAT(reports, SizeIs(1));
+        EXPECT_THAT(reports[0].toStdString(),
+                    AllOf(StartsWith("File: /"), HasSubstr("simulateCrashInCurrentThread")));
+        admin->ask<DeleteServerCrashReportsRequest>();
+        EXPECT_THAT(admin->ask<ServerCrashReportsRequest>(10).crashReports(), IsEmpty());
+    }
+}
+
+TEST_F(Operation, inTheCloudAnIdleServerEndsAndHasLostNothing)
+{
+    QTcpServer controlServer;
+    ASSERT_TRUE(controlServer.listen(QHostAddress::LocalHost));
+    launch({"--cloud", "--control-server", QString("127.0.0.1:%1").arg(controlServer.serverPort()),
+            "--idle-timeout-in-sec", "4"});
+    TestClient(program->port()).handshake(); // comes and goes unnoticed
+    EXPECT_FALSE(admin->ask<CreateUserRequest>("last", "secret", UserProperties()).error().hasError());
+    EXPECT_EQ(program->output().count("Idle timeout is set to 4 seconds."), 1);
+
+    admin->close();
+
+    EXPECT_EQ(program->waitForExit(), 0);
+    EXPECT_EQ(program->output().count("Idle timeout canceled by incoming connection."), 1);
+    EXPECT_EQ(program->output().count("Idle timeout is set to 4 seconds."), 2);
+    EXPECT_THAT(program->output().toStdString(), HasSubstr("Quit by idle timeout"));
+    EXPECT_THAT(data.query("SELECT USER_NAME FROM USER"), UnorderedElementsAre("root", "last"));
+}
