@@ -99,9 +99,9 @@ void AttachmentFileStorage::setAttachmentThumbnail(qint64 attachmentId, const QB
 }
 
 void AttachmentFileStorage::importAttachment(qint64 attachmentId, const QString& sourcePath, QObject* context,
-                                             Receiver<ImportResult> receiver)
+                                             Receiver<ImportResult> receiver, ImportSource use)
 {
-    m_members->importer.start(attachmentId, sourcePath, context, std::move(receiver));
+    m_members->importer.start(attachmentId, sourcePath, use, context, std::move(receiver));
 }
 
 bool AttachmentFileStorage::setAttachment(qint64 attachmentId, const QByteArray& data)

@@ -54,7 +54,7 @@ public:
     // The source stays, and may be removed as soon as this returns. If the context is destroyed meanwhile,
     // the work stops, the attachment is marked as failed, and the receiver is not called.
     void importAttachment(qint64 attachmentId, const QString& sourcePath, QObject* context,
-                          Receiver<ImportResult> receiver);
+                          Receiver<ImportResult> receiver, ImportSource use = ImportSource::NeededAgain);
 
     // For made-up data: writes the whole file within the call, and neither flushes nor verifies it.
     [[nodiscard]] bool setAttachment(qint64 attachmentId, const QByteArray& data);

@@ -8,3 +8,6 @@ enum class ImportResult {
     VerificationFailed, // ChecksumVerificationOnServerSideFailed
     AttachmentDeleted,
 };
+
+// A source that is spent may become the stored file itself, which saves the copy. Nobody may change it then.
+enum class ImportSource { NeededAgain, Spent };

@@ -5,8 +5,7 @@
 HttpMultipartPartDevice::HttpMultipartPartDevice(
     std::shared_ptr<const http_server_core_impl::SpooledPart> part)
     : QFile(part->path()),
-      m_part(std::move(part)),
-      m_params(HttpRequestParams::fromContentDisposition(m_part->headers().contentDisposition()))
+      m_part(std::move(part))
 {
 }
 
@@ -18,4 +17,9 @@ HttpMultipartPartDevice::~HttpMultipartPartDevice()
 const HttpHeaders& HttpMultipartPartDevice::headers() const
 {
     return m_part->headers();
+}
+
+HttpRequestParams HttpMultipartPartDevice::params() const
+{
+    return HttpRequestParams::fromContentDisposition(headers().contentDisposition());
 }

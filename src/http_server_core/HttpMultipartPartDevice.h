@@ -21,10 +21,9 @@ public:
 
     const HttpHeaders& headers() const;
 
-    // Those of its "Content-Disposition".
-    const HttpRequestParams& params() const { return m_params; }
+    // Those of its "Content-Disposition", parsed anew: a client can make them many.
+    HttpRequestParams params() const;
 
 private:
     const std::shared_ptr<const http_server_core_impl::SpooledPart> m_part;
-    const HttpRequestParams m_params;
 };

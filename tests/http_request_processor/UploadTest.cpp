@@ -1,5 +1,6 @@
 #include "WebApiFixture.h"
 
+#include "attachment_file_storage/AttachmentFileStorage.h"
 #include "client_server_protocol/messages/Attachments.h"
 #include "common/Sha1.h"
 #include "engine/EngineEvents.h"
@@ -8,6 +9,8 @@
 
 #include <QFile>
 #include <QTimer>
+
+#include <filesystem>
 
 using namespace client_server_protocol;
 using namespace organisation;
@@ -102,6 +105,12 @@ TEST_F(Upload, sharesEveryFileInEveryRoomAndBinaryClientsHearOfIt)
             m_member.get(api("rooms/%1/messages?direction=back&limit=1", roomId)).json().value("messages");
         EXPECT_EQ(numbersOf(page[0]["attachments"], "attachmentId"), idsInOrder.last(2));
     }
+
+    // Each can be changed without the other.
+    const auto pathOf = [this](qint64 id) {
+        return attachmentFileStorage()->attachmentFilePathName(id).toStdString();
+    };
+    EXPECT_FALSE(std::filesystem::equivalent(pathOf(idsInOrder[0]), pathOf(idsInOrder[2])));
 
     QList<qint64> heardAsReady;
     for (const auto& event : colleague.takeAll<AttachmentChangedEvent>()) {

@@ -15,10 +15,22 @@
 #include <QPromise>
 #include <QScopeGuard>
 
+#include <fcntl.h>
+#include <unistd.h>
+
 namespace {
 
 constexpr int ThreadCount = 4;
 constexpr qsizetype PieceSize = 1024 * 1024;
+
+// Fails between two volumes. By the descriptor, since the name may be somebody else's by now.
+bool linkFile(const QFile* source, const QString& path)
+{
+    const QByteArray from = "/proc/self/fd/" + QByteArray::number(source->handle());
+    return AttachmentStorageUtil::createFile(path, [&] {
+        return ::linkat(AT_FDCWD, from, AT_FDCWD, QFile::encodeName(path), AT_SYMLINK_FOLLOW) == 0;
+    });
+}
 
 // Overwrites nothing, and leaves nothing behind unless it succeeds.
 bool copyFile(QFile* source, const QString& path, const QPromise<bool>& promise)
@@ -69,6 +81,7 @@ public:
 
     qint64 attachmentId = 0;
     std::shared_ptr<QFile> source; // open, so that its name may go
+    ImportSource use = ImportSource::NeededAgain;
     QPointer<QObject> context;
     Receiver receiver;
     QFutureWatcher<bool> copying;
@@ -92,11 +105,13 @@ FileImporter::~FileImporter()
     qDeleteAll(QObjectList(children()));
 }
 
-void FileImporter::start(qint64 attachmentId, const QString& sourcePath, QObject* context, Receiver receiver)
+void FileImporter::start(qint64 attachmentId, const QString& sourcePath, ImportSource use, QObject* context,
+                         Receiver receiver)
 {
     auto* file = new Import(this);
     file->attachmentId = attachmentId;
     file->source = FileUtil::open(sourcePath, QIODevice::ReadOnly | QIODevice::Unbuffered);
+    file->use = use;
     file->context = context;
     file->receiver = std::move(receiver);
 
@@ -120,9 +135,11 @@ void FileImporter::copy(Import* file)
     file->copying.setFuture(promise->future());
 
     const QString path = AttachmentStorageUtil::attachmentFilePathName(file->attachmentId, m_rootDir);
-    m_threads.start([promise, source = std::move(file->source), path] {
-        ExecutionMonitor::execute(
-            [&] { promise->addResult(source && copyFile(source.get(), path, *promise)); });
+    m_threads.start([promise, source = std::move(file->source), use = file->use, path] {
+        ExecutionMonitor::execute([&] {
+            const bool isLinked = source && use == ImportSource::Spent && linkFile(source.get(), path);
+            promise->addResult(isLinked || (source && copyFile(source.get(), path, *promise)));
+        });
         promise->finish();
     });
 }

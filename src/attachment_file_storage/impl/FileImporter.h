@@ -24,7 +24,8 @@ public:
     // Interrupts the copies that are under way.
     ~FileImporter() override;
 
-    void start(qint64 attachmentId, const QString& sourcePath, QObject* context, Receiver receiver);
+    void start(qint64 attachmentId, const QString& sourcePath, ImportSource use, QObject* context,
+               Receiver receiver);
 
 private:
     class Import;

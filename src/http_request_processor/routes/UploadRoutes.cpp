@@ -24,6 +24,7 @@ struct Target
 {
     qint64 m_roomId;
     qint64 m_textMessageId;
+    ImportSource m_useOfFiles; // spent with the last target
 };
 
 void acknowledge(const ApiCall& call)
@@ -48,7 +49,8 @@ const char* complaintAbout(ImportResult result)
     return nullptr;
 }
 
-void store(const ApiCall& call, const AttachmentInfo& file, qint64 attachmentId, const ApiCall::Step<>& then)
+void store(const ApiCall& call, const AttachmentInfo& file, ImportSource use, qint64 attachmentId,
+           const ApiCall::Step<>& then)
 {
     const auto onImported = [self = call, then](ImportResult result) {
         self.run([&](const ApiCall& call) {
@@ -67,7 +69,7 @@ void store(const ApiCall& call, const AttachmentInfo& file, qint64 attachmentId,
     attachment.m_fileChecksum = file.m_fileChecksum;
     attachment.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
     attachments->updateAttachment(attachment);
-    call.attachmentFiles()->importAttachment(attachmentId, file.m_path, call.context(), onImported);
+    call.attachmentFiles()->importAttachment(attachmentId, file.m_path, call.context(), onImported, use);
 }
 
 void attachEach(const ApiCall& call, Target target, const QList<AttachmentInfo>& files, qsizetype index,
@@ -82,7 +84,7 @@ void attachEach(const ApiCall& call, Target target, const QList<AttachmentInfo>&
     call.ask<CreateAttachmentResponse>(request, [=](const ApiCall& call, const auto& response) {
         if (response.attachment().isNull())
             return call.answer(JsonResponse::internalServerError("Cannot create attachment"));
-        store(call, file, response.attachment().m_attachmentId,
+        store(call, file, target.m_useOfFiles, response.attachment().m_attachmentId,
               [=](const ApiCall& call) { attachEach(call, target, files, index + 1, then); });
     });
 }
@@ -97,11 +99,12 @@ void shareInEach(const ApiCall& call, const QList<qint64>& roomIds, const QStrin
     const auto shareInTheRest = [=](const ApiCall& call) {
         shareInEach(call, roomIds.sliced(1), text, files);
     };
-    call.ask<CreateTextMessageResponse>(
-        plainMessage(roomId, text), [=](const ApiCall& call, const auto& response) {
-            const Target target = {roomId, response.createdTextMessageId()};
-            call.runLater([=](const ApiCall& call) { attachEach(call, target, files, 0, shareInTheRest); });
-        });
+    const ImportSource use = roomIds.size() == 1 ? ImportSource::Spent : ImportSource::NeededAgain;
+    const auto attach = [=](const ApiCall& call, const CreateTextMessageResponse& response) {
+        const Target target = {roomId, response.createdTextMessageId(), use};
+        call.runLater([=](const ApiCall& call) { attachEach(call, target, files, 0, shareInTheRest); });
+    };
+    call.ask<CreateTextMessageResponse>(plainMessage(roomId, text), attach);
 }
 
 // What is no number is passed over, and a room that is named twice gets two messages.
@@ -144,7 +147,7 @@ void attachFiles(const ApiCall& call, qint64 messageId)
             call.engine()->textMessageEngine()->findTextMessageByTextMessageId(messageId);
         if (message.isNull())
             return call.answer(JsonResponse::badRequest("Invalid message ID"));
-        attachEach(call, {message.m_roomId, messageId}, files, 0, acknowledge);
+        attachEach(call, {message.m_roomId, messageId, ImportSource::Spent}, files, 0, acknowledge);
     });
 }
 

@@ -7,8 +7,8 @@ namespace http_server_core_impl {
 namespace {
 
 // How far a socket reads ahead. A body is taken from it at once; requests that wait for their turn are not.
+// With a megabyte the heap grows and shrinks for every piece of an upload, at eight times the cost.
 constexpr qint64 ReadBufferSize = 64 << 10;
-constexpr qint64 ReadBufferSizeForBodies = 1 << 20;
 
 } // namespace
 
@@ -59,7 +59,6 @@ void ServerSocketHandler::readRequest()
         qCritical() << "HttpRequestStreamReader error occurred.";
         return close();
     }
-    m_socket->setReadBufferSize(m_reader.isReadingBody() ? ReadBufferSizeForBodies : ReadBufferSize);
 
     const HttpLimits& limits = m_server->m_limits;
     if (progress == Progress::Incomplete) {
