@@ -14,7 +14,7 @@ using namespace client_server_protocol;
 
 namespace {
 
-constexpr qsizetype MaxItemsForMainThread = 100;
+constexpr qsizetype MaxAnswerSizeForMainThread = 64 * 1024;
 
 } // namespace
 
@@ -72,9 +72,9 @@ void ApiCall::answer(const JsonResponse& json) const
     json.setTo(response());
 }
 
-void ApiCall::answerList(qsizetype itemCount, const std::function<QJsonObject()>& toJson) const
+void ApiCall::answerOfSize(qsizetype size, const std::function<QJsonObject()>& toJson) const
 {
-    if (itemCount <= MaxItemsForMainThread)
+    if (size <= MaxAnswerSizeForMainThread)
         answer(toJson());
     else
         onPool<JsonResponse>(toJson, &ApiCall::answer);

@@ -47,8 +47,8 @@ public:
 
     void answer(const JsonResponse& json) const;
 
-    // For an answer with so many items. If they are many, the function is work for onPool.
-    void answerList(qsizetype itemCount, const std::function<QJsonObject()>& toJson) const;
+    // For an answer of roughly so many bytes. If they are many, the function is work for onPool.
+    void answerOfSize(qsizetype size, const std::function<QJsonObject()>& toJson) const;
 
     // The bridge: has the request handled as if the requester's own client had sent it, gate included. The
     // step gets a response without an error; whatever else comes of it is answered here.

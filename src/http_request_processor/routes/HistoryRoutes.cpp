@@ -51,10 +51,21 @@ QJsonObject pageToJson(const TextMessagesInRoomResponse& page, Thread thread)
     return json;
 }
 
+qsizetype roughSizeOf(const TextMessagesInRoomResponse& page)
+{
+    constexpr qsizetype SizeOfKeys = 500;
+    qsizetype size = 0;
+    for (const TextMessage& message : page.textMessages())
+        size += SizeOfKeys + message.serializedSize();
+    for (const Attachment& attachment : page.attachments())
+        size += SizeOfKeys + attachment.m_fileName.size();
+    return size;
+}
+
 void askForPage(const ApiCall& call, qint64 roomId, qint64 parentMessageId, Thread thread)
 {
     const auto answer = [thread](const ApiCall& call, const TextMessagesInRoomResponse& page) {
-        call.answerList(page.textMessages().size(), [page, thread] { return pageToJson(page, thread); });
+        call.answerOfSize(roughSizeOf(page), [page, thread] { return pageToJson(page, thread); });
     };
     call.ask<TextMessagesInRoomResponse>(pageRequest(roomId, parentMessageId, call.request().query()),
                                          answer);

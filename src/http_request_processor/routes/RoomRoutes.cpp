@@ -14,6 +14,8 @@
 namespace routes {
 namespace {
 
+constexpr qsizetype UsualSizeOfUser = 250;
+
 // Without a checksum, so that the whole of it comes.
 void askForChart(const ApiCall& call, ApiCall::Step<UsersToRoomsChartResponse> then)
 {
@@ -29,7 +31,7 @@ void answerUsers(const ApiCall& call, const UsersToRoomsChartResponse& response)
             json.append(JsonConverter::toJson(user));
         return QJsonObject{{"users", json}};
     };
-    call.answerList(userIds.size(), toJson);
+    call.answerOfSize(userIds.size() * UsualSizeOfUser, toJson);
 }
 
 void answerRooms(const ApiCall& call, const UsersToRoomsChartResponse& response)
