@@ -50,6 +50,17 @@ TEST_F(Conversation, listsRoomsAndUsersAsTheRequesterSeesThem)
               (QList{Member, Moderator, Administrator, Suspended, Colleague}));
 }
 
+TEST_F(Conversation, showsTheServersHealthToAnAdministrator)
+{
+    const QJsonObject health = as(Administrator).get(api("server-health")).json();
+    EXPECT_EQ(
+        health.keys().join(' '),
+        "cpuUsageByCurrentProcess cpuUsageByMainThread diskSpaceUsedByAttachments diskSpaceUsedByDatabase "
+        "freeRam httpStatusCode maxProtocolVersion minProtocolVersion ramUsedByCurrentProcess serverVersion "
+        "timestamp totalCpuUsage totalDiskSpace totalRam uptime");
+    EXPECT_EQ(health["maxProtocolVersion"], TestClient::ProtocolVersion);
+}
+
 TEST_F(Conversation, findsOrCreatesAPrivateRoom)
 {
     const QString noType = "400 Invalid or missing 'roomType' parameter";

@@ -101,4 +101,24 @@ TEST_F(Download, endsWithTheDeletionOfTheAttachment)
     EXPECT_EQ(outcomeOf(m_colleague.get(path + "/a")), refused("AttachmentsRequest"));
 }
 
+TEST_F(Download, givesAPrivateRoomThePictureOfItsOtherMember)
+{
+    const auto avatarOf = [this](const char* kind, qint64 id) {
+        return m_colleague.get(api(QString(kind) + "/%1/avatar.jpg", id));
+    };
+    givePictureTo(Colleague);
+    EXPECT_EQ(outcomeOf(avatarOf("rooms", Chat)), "404");
+    const HttpAnswer none = avatarOf("users", Member);
+    EXPECT_EQ(std::tuple(none.m_status, none.header("Content-Type"), none.m_body),
+              std::tuple(200, "image/jpeg", ""));
+
+    givePictureTo(Member);
+    const HttpAnswer ofRoom = avatarOf("rooms", Chat);
+    EXPECT_EQ(QImage::fromData(ofRoom.m_body, "JPEG").size(), QSize(64, 64));
+    EXPECT_EQ(ofRoom.header("Content-Disposition"), R"(inline; filename="avatar.jpg")");
+    EXPECT_EQ(ofRoom.m_body, avatarOf("users", Member).m_body);
+    EXPECT_NE(ofRoom.m_body, avatarOf("users", Colleague).m_body);
+    EXPECT_EQ(outcomeOf(avatarOf("rooms", Lobby)), "404");
+}
+
 } // namespace
