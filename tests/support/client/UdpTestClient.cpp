@@ -12,8 +12,8 @@ namespace {
 // Not the servers' address, where it could hold the UDP port that goes with another test's TCP port.
 constexpr char OwnAddress[] = "127.0.0.2";
 
-constexpr int PingTimeoutMs = 1000;
-constexpr int PingAttempts = 30;
+constexpr int PingTimeoutMs = 10'000;
+constexpr int PingAttempts = 3;
 
 } // namespace
 
