@@ -105,10 +105,16 @@ TEST_F(Verification, isBegunAgainAfterARestart)
 
 TEST_F(Verification, keepsItsVerdictUntilTheDatabaseTakesIt)
 {
-    const qint64 id = upload(anns, messageId, "abc");
-    restartAsIfAllWereBeingVerified();
+    const qint64 id = beginUpload(anns, messageId, "abc");
     {
-        const FullDisk fullDisk;
+        // The disk fills up between the writing of the verdict and its commit.
+        std::optional<FullDisk> fullDisk;
+        const QObject listener;
+        QObject::connect(engine(), &Engine::engineEvent, &listener, [&] {
+            if (!fullDisk && stateOf(id) == Ready)
+                fullDisk.emplace();
+        });
+        anns.send(AppendAttachmentChunkRequest(Request::nextRequestId(), id, 0, "abc"));
         ASSERT_TRUE(waitUntil([&] { return m_log.contains("disk is full"); }));
         EXPECT_EQ(stateOf(id), Verifying);
     }
