@@ -22,7 +22,7 @@ namespace handlers {
 namespace {
 
 // Each slice ends with a commit, so shorter ones would make the import wait for the disk.
-constexpr int SliceMs = 25;
+constexpr int SliceMs = 40;
 
 // An entry is never cut in two: nobody is left without his rooms by a failure.
 constexpr qsizetype MaxRoomsOfAnEntry = 10'000;
