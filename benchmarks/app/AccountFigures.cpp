@@ -59,7 +59,7 @@ Outcome askWhileAnotherPings(const Company& company, const Request& request,
         sincePing.start();
         client.send(TcpPingRequest(1, 0, 0));
     };
-    const QByteArray frame = TestClient::frameOf(request);
+    const QByteArray frame = TestClient::frameOf(request, Compression::Allowed);
     const auto start = [&](Crowd::Client& client) {
         if (client.index() != 0)
             return ping(client);
