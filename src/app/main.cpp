@@ -3,6 +3,7 @@
 #include "common/Version.h"
 #include "diagnostics/CoreCrashReporter.h"
 #include "diagnostics/ExecutionMonitor.h"
+#include "network/EpollEventDispatcher.h"
 
 #include <csignal>
 #include <cstdlib>
@@ -14,6 +15,9 @@ int main(int argc, char** argv)
     std::signal(SIGXFSZ, SIG_IGN);
 
     ExecutionMonitor::setCrashReportCallbackFunction(CoreCrashReporter::onCrashReport);
+
+    // The sockets of HTTP and WebSocket clients belong to this thread: idle ones must not slow it down.
+    QCoreApplication::setEventDispatcher(new EpollEventDispatcher);
 
     int exitCode = EXIT_SUCCESS;
     const int result = ExecutionMonitor::execute([&] {

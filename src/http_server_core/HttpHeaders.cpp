@@ -3,27 +3,29 @@
 #include "common/LogText.h"
 
 #include <QDebug>
-#include <QStringEncoder>
 
 namespace {
 
 constexpr int UsualHeaderCount = 10;
 
-char* writeWithinOneLine(char* out, const QString& text)
+void appendWithinOneLine(QByteArray* bytes, const QString& text)
 {
-    char* const end =
-        QStringEncoder(QStringEncoder::Utf8, QStringEncoder::Flag::Stateless).appendToBuffer(out, text);
-    std::replace_if(
-        out, end, [](char byte) { return byte == '\r' || byte == '\n' || byte == '\0'; }, ' ');
-    return end;
+    // Nearly every text is printable ASCII, which is copied as it is checked.
+    const qsizetype start = bytes->size();
+    bytes->resize(start + text.size());
+    char* out = bytes->data() + start;
+    bool isPlain = true;
+    for (const QChar unit : text) {
+        isPlain &= unit >= u' ' && unit <= u'~';
+        *out++ = char(unit.unicode());
+    }
+    if (isPlain)
+        return;
+    bytes->truncate(start);
+    *bytes += text.toUtf8().replace('\r', ' ').replace('\n', ' ').replace('\0', ' ');
 }
 
 } // namespace
-
-bool HttpHeader::hasName(QAnyStringView name) const
-{
-    return m_name.size() == name.size() && QAnyStringView::compare(m_name, name, Qt::CaseInsensitive) == 0;
-}
 
 QString HttpHeader::toString() const
 {
@@ -101,19 +103,19 @@ QByteArray HttpHeaders::multipartBoundary() const
 
 QByteArray HttpHeaders::toByteArray() const
 {
-    constexpr int MaxBytesPerUnit = 3;
-    qsizetype room = 0;
-    for (const HttpHeader& header : m_headers)
-        room += MaxBytesPerUnit * (header.name().size() + header.value().size()) + 4;
-
-    QByteArray bytes(room, Qt::Uninitialized);
-    char* out = bytes.data();
-    for (const HttpHeader& header : m_headers) {
-        out = std::copy_n(": ", 2, writeWithinOneLine(out, header.name()));
-        out = std::copy_n("\r\n", 2, writeWithinOneLine(out, header.value()));
-    }
-    bytes.truncate(out - bytes.constData());
+    QByteArray bytes;
+    appendTo(&bytes);
     return bytes;
+}
+
+void HttpHeaders::appendTo(QByteArray* bytes) const
+{
+    for (const HttpHeader& header : m_headers) {
+        appendWithinOneLine(bytes, header.name());
+        bytes->append(": ");
+        appendWithinOneLine(bytes, header.value());
+        bytes->append("\r\n");
+    }
 }
 
 QString HttpHeaders::toString() const

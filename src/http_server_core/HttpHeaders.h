@@ -19,7 +19,12 @@ public:
     bool isNull() const { return m_isNull; }
     const QString& name() const { return m_name; }
     const QString& value() const { return m_value; }
-    bool hasName(QAnyStringView name) const;
+
+    bool hasName(QAnyStringView name) const
+    {
+        return m_name.size() == name.size()
+               && QAnyStringView::compare(m_name, name, Qt::CaseInsensitive) == 0;
+    }
 
     // For logs: the value of a header that carries credentials is left out.
     QString toString() const;
@@ -65,6 +70,7 @@ public:
     // One line each, without the empty line that ends a block. CR, LF and NUL become blanks, so no text can
     // add a line of its own.
     QByteArray toByteArray() const;
+    void appendTo(QByteArray* bytes) const;
 
     QString toString() const;
 

@@ -124,7 +124,11 @@ Progress HttpRequestStreamReader::readBodyIntoMemory()
     const QByteArrayView bytes = m_received.take(std::min<qint64>(missing, m_received.view().size()));
     if (!m_body->m_memory.grow(bytes.size()))
         return Progress::Failed;
-    m_body->m_data.append(bytes);
+
+    // Grown by resize, a large array is remapped; append would copy it, and hold up everybody meanwhile.
+    QByteArray& data = m_body->m_data;
+    data.resize(data.size() + bytes.size());
+    std::ranges::copy(bytes, data.end() - bytes.size());
     return bytes.size() == missing ? Progress::Complete : Progress::Incomplete;
 }
 

@@ -12,6 +12,8 @@ namespace {
 // The next portion is read when less than one waits in the socket.
 constexpr qint64 PortionSize = 64 << 10;
 
+constexpr qsizetype UsualResponseSize = 900;
+
 constexpr QStringView framingHeaders[] = {u"Content-Length", u"Accept-Ranges", u"Transfer-Encoding",
                                           u"Content-Range"};
 
@@ -82,7 +84,11 @@ Progress HttpResponseStreamWriter::start(const HttpRequest& request, const HttpR
     if (m_bodyBytesLeft > 0 && !m_body->seek(framing.m_firstByte))
         return Progress::Failed;
 
-    QByteArray head = framing.m_status.statusLine() + "\r\n" + framing.m_headers.toByteArray() + "\r\n";
+    QByteArray head;
+    head.reserve(UsualResponseSize);
+    head.append(framing.m_status.statusLine()).append("\r\n");
+    framing.m_headers.appendTo(&head);
+    head.append("\r\n");
     return writeWithNextPortion(std::move(head)) ? Progress::Incomplete : Progress::Failed;
 }
 

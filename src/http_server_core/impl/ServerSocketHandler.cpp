@@ -31,9 +31,8 @@ ServerSocketHandler::ServerSocketHandler(HttpServer* server, QTcpSocket* socket,
     else
         connect(socket, &QTcpSocket::bytesWritten, this, &ServerSocketHandler::onBytesWritten);
 
-    // No signal will tell of what has happened before the socket came here.
     if (socket->state() == QAbstractSocket::ConnectedState)
-        QMetaObject::invokeMethod(this, &ServerSocketHandler::readRequest, Qt::QueuedConnection);
+        readNextRequestLater();
     else
         end();
 }
@@ -86,11 +85,17 @@ void ServerSocketHandler::dispatch(std::unique_ptr<HttpRequest> request)
 
 void ServerSocketHandler::startResponse()
 {
-    if (m_state == State::Closing)
+    if (m_state != State::Reading && m_state != State::Working)
         return;
     m_state = State::Writing;
-    onWriteProgress(
-        m_writer.start(*m_context->request(), *m_context->response(), m_reader.isEndOfRequestCertain()));
+    const Progress progress =
+        m_writer.start(*m_context->request(), *m_context->response(), m_reader.isEndOfRequestCertain());
+
+    // Most responses leave right here, and are done with when this returns.
+    if (progress == Progress::Incomplete)
+        m_socket->flush();
+    if (m_state == State::Writing)
+        onWriteProgress(progress);
 }
 
 void ServerSocketHandler::onBytesWritten()
@@ -108,11 +113,21 @@ void ServerSocketHandler::onWriteProgress(Progress progress)
     if (progress == Progress::Failed || !m_writer.keepsAlive())
         return close();
 
-    // This is a later turn of the event loop than the one that read the request: connections take turns.
-    m_context->setParent(this);
-    m_context.release()->deleteLater();
-    m_state = State::Reading;
-    readRequest();
+    readNextRequestLater();
+}
+
+// Not at once: the application may still be in its `send`, and other connections have their turn first.
+void ServerSocketHandler::readNextRequestLater()
+{
+    m_state = State::Pausing;
+    const auto goOn = [this] {
+        if (m_state != State::Pausing)
+            return;
+        m_context.reset();
+        m_state = State::Reading;
+        readRequest(); // no signal will tell of the bytes that have come already
+    };
+    QMetaObject::invokeMethod(this, goOn, Qt::QueuedConnection);
 }
 
 void ServerSocketHandler::close()

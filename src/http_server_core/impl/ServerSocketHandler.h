@@ -16,13 +16,14 @@ public:
     ~ServerSocketHandler() override;
 
 private:
-    enum class State { Reading, Working, Writing, Closing };
+    enum class State { Pausing, Reading, Working, Writing, Closing };
 
     void readRequest();
     void dispatch(std::unique_ptr<HttpRequest> request);
     void startResponse();
     void onBytesWritten();
     void onWriteProgress(Progress progress);
+    void readNextRequestLater();
     void close();
     void end();
 
@@ -31,7 +32,7 @@ private:
     HttpRequestStreamReader m_reader;
     HttpResponseStreamWriter m_writer;
     std::unique_ptr<HttpRequestContext> m_context;
-    State m_state = State::Reading;
+    State m_state = State::Pausing;
     GreenTimer m_timeout; // runs whenever it is the client's turn
 };
 

@@ -1,7 +1,7 @@
 #include "network/impl/TcpSocketWorkerThread.h"
 
 #include "diagnostics/ExecutionMonitor.h"
-#include "network/impl/EpollEventDispatcher.h"
+#include "network/EpollEventDispatcher.h"
 #include "network/tls/OpenSslUtil.h"
 
 #include <QScopeGuard>

@@ -1,4 +1,4 @@
-#include "network/impl/EpollEventDispatcher.h"
+#include "network/EpollEventDispatcher.h"
 
 #include <QCoreApplication>
 #include <QSocketNotifier>
