@@ -78,15 +78,15 @@ void Crowd::Client::flush()
         requireRetry(written);
 }
 
-bool Crowd::Client::receive()
+QByteArray Crowd::Client::receive()
 {
+    QByteArray received;
     char bytes[SSL3_RT_MAX_PLAIN_LENGTH];
-    const int size = SSL_read(m_ssl, bytes, sizeof bytes);
-    if (size > 0)
-        m_reader.append(QByteArray(bytes, size));
-    else
-        requireRetry(size);
-    return size > 0;
+    int size = 0;
+    while ((size = SSL_read(m_ssl, bytes, sizeof bytes)) > 0)
+        received.append(bytes, size);
+    requireRetry(size);
+    return received;
 }
 
 void Crowd::Client::requireRetry(int result) const
@@ -116,6 +116,17 @@ Crowd::~Crowd()
 
 double Crowd::run(const Start& start, const Handle& handle)
 {
+    return runOnBytes(start, [&](Client& client, const QByteArray& bytes) {
+        client.m_reader.append(bytes);
+        bool isDone = client.m_isDone;
+        for (DataFrame frame; !(frame = client.m_reader.takeFrame()).isNull();)
+            isDone = isDone || handle(client, Arrival{frame});
+        return isDone;
+    });
+}
+
+double Crowd::runOnBytes(const Start& start, const HandleBytes& handle)
+{
     QElapsedTimer timer;
     timer.start();
     std::vector<std::future<qint64>> threads;
@@ -138,7 +149,7 @@ double Crowd::run(const Start& start, const Handle& handle)
     return double(nanoseconds) / 1e9;
 }
 
-void Crowd::serve(size_t threadIndex, const Start& start, const Handle& handle)
+void Crowd::serve(size_t threadIndex, const Start& start, const HandleBytes& handle)
 {
     const int poller = m_pollers[threadIndex];
     int busyCount = 0;
@@ -156,15 +167,10 @@ void Crowd::serve(size_t threadIndex, const Start& start, const Handle& handle)
         const int count = epoll_wait(poller, events, std::size(events), /*timeout=*/-1);
         for (int i = 0; i < count; ++i) {
             Client& client = *static_cast<Client*>(events[i].data.ptr);
-            while (client.receive()) {
-            }
+            const QByteArray bytes = client.receive();
             client.flush();
-            for (DataFrame frame; !(frame = client.m_reader.takeFrame()).isNull();) {
-                if (!client.m_isDone && handle(client, Arrival{frame})) {
-                    client.m_isDone = true;
-                    --busyCount;
-                }
-            }
+            if (!bytes.isEmpty() && handle(client, bytes) && !std::exchange(client.m_isDone, true))
+                --busyCount;
         }
     }
 }

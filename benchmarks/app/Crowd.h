@@ -54,7 +54,7 @@ public:
 
         void connect(quint16 port, SSL_CTX* context, int poller);
         void flush();
-        bool receive();
+        QByteArray receive();
         void requireRetry(int result) const;
 
         const int m_index;
@@ -78,8 +78,12 @@ public:
     // the server's log off its hands. A client that loses its connection ends the program.
     double run(const Start& start, const Handle& handle);
 
+    // The same for other protocols than that of the frames: it is called with whatever bytes have come.
+    using HandleBytes = std::function<bool(Client&, const QByteArray&)>;
+    double runOnBytes(const Start& start, const HandleBytes& handle);
+
 private:
-    void serve(size_t threadIndex, const Start& start, const Handle& handle);
+    void serve(size_t threadIndex, const Start& start, const HandleBytes& handle);
 
     const quint16 m_port;
     SSL_CTX* const m_context;

@@ -19,11 +19,6 @@ namespace {
 constexpr char TypicalText[] =
     "The figures for the third quarter are in; could you look at them before we meet?";
 
-QString userNameOf(int clientIndex)
-{
-    return QString("user%1").arg(clientIndex + 1);
-}
-
 const SslArgs& certificateFiles()
 {
     static const QTemporaryDir folder;
@@ -49,7 +44,7 @@ void sendHandshake(Crowd::Client& client)
 
 void sendLogin(Crowd::Client& client)
 {
-    const QString name = userNameOf(client.index());
+    const QString name = Company::userNameOf(client.index());
     client.send(LoginRequest(2, name, /*password=*/name, ClientType::LinuxDesktop, QString(), false));
 }
 
@@ -83,10 +78,11 @@ ServerProgram startServer(const Company& company)
     return ServerProgram(company.folder(), certificateFiles());
 }
 
-ServerProgram startBareServer()
+ServerProgram startBareServer(const QString& program, const QStringList& moreArguments)
 {
     const SslArgs& files = certificateFiles();
-    return ServerProgram(BARE_SERVER, {files.m_sslCertificatePath, files.m_sslPrivateKeyPath});
+    return ServerProgram(program,
+                         QStringList{files.m_sslCertificatePath, files.m_sslPrivateKeyPath} + moreArguments);
 }
 
 double logIn(Crowd& crowd)

@@ -11,6 +11,10 @@ class Company : public TemporaryDatabase
 {
 public:
     static constexpr qint64 CommonRoomId = 1;
+    static QString userNameOf(int clientIndex)
+    {
+        return QString("user%1").arg(clientIndex + 1);
+    } // and password
     static qint64 privateRoomIdOf(int clientIndex) { return CommonRoomId + 1 + clientIndex / 2; }
 
     // The old messages are spread evenly over the users, each in his private room.
@@ -19,7 +23,7 @@ public:
 
 // Both with the kind of certificate that the server makes for itself, and the real one with its default log.
 ServerProgram startServer(const Company& company);
-ServerProgram startBareServer();
+ServerProgram startBareServer(const QString& program = BARE_SERVER, const QStringList& moreArguments = {});
 
 // Connection, handshake and login, and for the bare server the echoes of the same frames. Both give seconds.
 double logIn(Crowd& crowd);

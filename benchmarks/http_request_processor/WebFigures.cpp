@@ -1,0 +1,179 @@
+// What the web side of the real server costs: a request that asks for next to nothing, and a message that
+// many browsers wait for.
+#include "Figure.h"
+#include "app/Stage.h"
+#include "support/http/HttpTestClient.h"
+
+#include <QtEndian>
+
+namespace {
+
+constexpr int AskerCount = 50;
+constexpr int RequestsPerRound = 500; // by each of them
+constexpr int RoundCount = 5;
+
+constexpr int BrowserCount = 1'000;
+constexpr int MessageCount = 40; // a round
+constexpr int TextsPerMessage = 2;
+
+ServerProgram startBareWebServer(const HttpAnswer& answer)
+{
+    return startBareServer(BARE_WEB_SERVER, {answer.m_head + answer.m_body});
+}
+
+QString sessionIdOf(HttpTestClient& client, int clientIndex)
+{
+    const QString name = Company::userNameOf(clientIndex);
+    return client.postJson("/api/v1/login", {{"userName", name}, {"password", name}})
+        .cookie("TarnelUserSessionId");
+}
+
+// Both servers write a short answer in one piece.
+void requireAnswer(const QByteArray& bytes, const char* status)
+{
+    if (!bytes.startsWith(QByteArray("HTTP/1.1 ") + status))
+        qFatal("Unexpected answer: %s", bytes.constData());
+}
+
+// The best of several rounds, taken in turns with those of the other server.
+struct Cost
+{
+    void measure(const ServerProgram& server, int count, const std::function<double()>& round)
+    {
+        const CpuMeter meter(server);
+        seconds = std::min(seconds, round() / count);
+        cpuSeconds = std::min(cpuSeconds, meter.seconds() / count);
+    }
+
+    double seconds = INFINITY;
+    double cpuSeconds = INFINITY;
+};
+
+double askInTurn(Crowd& crowd, const QByteArray& request)
+{
+    std::vector<int> answerCounts(AskerCount);
+    return crowd.runOnBytes([&](Crowd::Client& client) { client.sendFrame(request); },
+                            [&](Crowd::Client& client, const QByteArray& bytes) {
+                                requireAnswer(bytes, "200");
+                                if (++answerCounts[client.index()] == RequestsPerRound)
+                                    return true;
+                                client.sendFrame(request);
+                                return false;
+                            });
+}
+
+// Browsers with their WebSockets, and as the last client somebody who posts.
+class Audience
+{
+public:
+    Audience(quint16 port, const QStringList& sessionIds) : m_crowd(port, BrowserCount + 1)
+    {
+        const auto upgrade = [&](Crowd::Client& client) {
+            if (client.index() == BrowserCount)
+                return client.sendFrame("GET / HTTP/1.1\r\nHost: h\r\nConnection: keep-alive\r\n\r\n");
+            client.sendFrame(
+                "GET /events HTTP/1.1\r\nHost: h\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n"
+                "Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n"
+                "Cookie: TarnelUserSessionId="
+                + sessionIds[client.index()].toLatin1() + "\r\n\r\n");
+        };
+        m_crowd.runOnBytes(upgrade, [](Crowd::Client& client, const QByteArray& bytes) {
+            requireAnswer(bytes, client.index() == BrowserCount ? "200" : "101");
+            return true;
+        });
+    }
+
+    // Gives the seconds until all have heard.
+    double post(const QByteArray& request, int count)
+    {
+        const auto start = [&](Crowd::Client& client) {
+            m_heard[client.index()].clear();
+            if (client.index() == BrowserCount)
+                client.sendFrame(request);
+        };
+        const auto hear = [&](Crowd::Client& client, const QByteArray& bytes) {
+            if (client.index() < BrowserCount)
+                return textsIn(m_heard[client.index()] += bytes).size() == TextsPerMessage;
+            requireAnswer(bytes, "200");
+            return true;
+        };
+        double seconds = 0;
+        for (int i = 0; i < count; ++i)
+            seconds += m_crowd.runOnBytes(start, hear);
+        return seconds;
+    }
+
+    QByteArrayList lastTexts() const { return textsIn(m_heard.front()); }
+
+private:
+    // Every event is long enough to have its length in two bytes.
+    static QByteArrayList textsIn(QByteArrayView frames)
+    {
+        constexpr int HeaderSize = 4;
+        QByteArrayList texts;
+        while (frames.size() >= HeaderSize) {
+            const int size = qFromBigEndian<quint16>(frames.data() + 2);
+            if (frames.size() < HeaderSize + size)
+                break;
+            texts += frames.sliced(HeaderSize, size).toByteArray();
+            frames = frames.sliced(HeaderSize + size);
+        }
+        return texts;
+    }
+
+    Crowd m_crowd;
+    std::vector<QByteArray> m_heard{BrowserCount + 1};
+};
+
+} // namespace
+
+FIGURE(http_request_processor, status)
+{
+    const Company company(2, 2);
+    ServerProgram server = startServer(company);
+    HttpTestClient client(server.port());
+    client.setHeader("Authorization", "Bearer " + sessionIdOf(client, 0));
+    const QByteArray request = client.bytesOf("GET", "/api/v1/status");
+    ServerProgram bareServer = startBareWebServer(client.get("/api/v1/status"));
+
+    Crowd crowd(server.port(), AskerCount), bareCrowd(bareServer.port(), AskerCount);
+    Cost real, bare;
+    for (int round = 0; round < RoundCount; ++round) {
+        real.measure(server, AskerCount * RequestsPerRound, [&] { return askInTurn(crowd, request); });
+        bare.measure(bareServer, AskerCount * RequestsPerRound,
+                     [&] { return askInTurn(bareCrowd, request); });
+    }
+    report("authenticated GETs of the status on 50 connections, beside fixed bytes", 1 / real.seconds,
+           1 / bare.seconds, "/s", atLeast(0.6));
+    report("processor time for one", {real.cpuSeconds, bare.cpuSeconds});
+}
+
+FIGURE(http_request_processor, webSockets)
+{
+    const Company company(BrowserCount, BrowserCount);
+    ServerProgram server = startServer(company);
+    HttpTestClient client(server.port());
+    QStringList sessionIds;
+    for (int i = 0; i < BrowserCount; ++i)
+        sessionIds += sessionIdOf(client, i);
+    client.setHeader("Authorization", "Bearer " + sessionIds.last());
+
+    const QString path = QString("/api/v1/rooms/%1/messages").arg(Company::CommonRoomId);
+    const QByteArray message =
+        R"({"content": ")" + typicalMessageTo(Company::CommonRoomId).text().toUtf8() + R"("})";
+    ServerProgram bareServer = startBareWebServer(client.ask("POST", path, {}, message));
+
+    Audience audience(server.port(), sessionIds), bareAudience(bareServer.port(), sessionIds);
+    const QByteArray request = client.bytesOf("POST", path, {}, message);
+    audience.post(request, 1);
+    const QByteArray bareRequest = client.bytesOf("POST", path, {}, audience.lastTexts().join('\0'));
+
+    Cost real, bare;
+    for (int round = 0; round < RoundCount; ++round) {
+        real.measure(server, MessageCount, [&] { return audience.post(request, MessageCount); });
+        bare.measure(bareServer, MessageCount, [&] { return bareAudience.post(bareRequest, MessageCount); });
+    }
+    report("one message to 1,000 users' WebSockets, beside the same texts sent bare",
+           {real.seconds, bare.seconds}, atMost(2));
+    report("processor time for that", {real.cpuSeconds, bare.cpuSeconds}, atMost(2));
+}
