@@ -27,6 +27,8 @@ std::optional<QByteArray> ByteArrayUtil::fromSecretHex(const QByteArray& hexEnco
 {
     if (hexEncoded.size() % 2 != 0)
         return std::nullopt;
+    if (std::ranges::all_of(hexEncoded, [](uchar byte) { return std::isxdigit(byte); }))
+        return QByteArray::fromHex(hexEncoded); // the usual case, and much quicker
 
     QByteArray bytes;
     bytes.reserve(hexEncoded.size() / 2);

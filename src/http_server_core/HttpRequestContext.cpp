@@ -21,7 +21,7 @@ HttpSession* HttpRequestContext::session()
 {
     if (!m_session)
         m_session = m_server->getOrCreateHttpSession(this);
-    return m_session;
+    return m_session.get();
 }
 
 void HttpRequestContext::failUnlessAnswered()

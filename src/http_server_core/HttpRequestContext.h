@@ -30,7 +30,7 @@ public:
 
     // The one that the request's cookie names, or a new one, whose cookie the response then sets.
     HttpSession* session();
-    bool hasSession() const { return !m_session.isNull(); }
+    bool hasSession() const { return m_session != nullptr; }
 
     // Runs a step of the work. If it throws, the request fails and the exception goes on its way.
     template<class Step>
@@ -64,5 +64,5 @@ private:
     HttpServer* const m_server;
     const std::unique_ptr<HttpRequest> m_request;
     HttpResponse m_response;
-    QPointer<HttpSession> m_session;
+    std::shared_ptr<HttpSession> m_session;
 };

@@ -2,7 +2,6 @@
 
 #include "common/Sha1.h"
 
-#include <QBuffer>
 #include <QDebug>
 
 namespace {
@@ -40,27 +39,37 @@ void HttpResponse::addCookie(const HttpCookie& cookie)
 
 void HttpResponse::setMessageBody(const QByteArray& bytes)
 {
-    auto buffer = std::make_unique<QBuffer>();
-    buffer->setData(bytes);
-    buffer->open(QIODevice::ReadOnly);
-    setMessageBody(std::move(buffer));
+    if (m_isSent)
+        return;
+    cleanupMessageBody();
+    m_bytes = bytes;
 }
 
 void HttpResponse::setMessageBody(std::unique_ptr<QIODevice> device)
 {
     if (m_isSent)
         return;
-    if (!device || !device->isOpen()) {
+    cleanupMessageBody();
+    if (device && device->isOpen())
+        m_device = std::move(device);
+    else
         qCritical() << "Failed to set QIODevice for Read/Write";
-        device.reset();
-    }
-    m_body = std::move(device);
 }
 
 void HttpResponse::cleanupMessageBody()
 {
-    if (!m_isSent)
-        m_body.reset();
+    if (m_isSent)
+        return;
+    m_bytes.reset();
+    m_device.reset();
+}
+
+bool HttpResponse::readBody(qint64 position, qint64 size, char* target) const
+{
+    if (m_device)
+        return m_device->seek(position) && m_device->read(target, size) == size;
+    std::ranges::copy(QByteArrayView(*m_bytes).sliced(position, size), target);
+    return true;
 }
 
 void HttpResponse::send()
@@ -107,7 +116,7 @@ void HttpResponse::redirect(const QString& url, HttpResponseStatusCode statusCod
 
 QString HttpResponse::toString() const
 {
-    const QString body = m_body ? "m_body.length()=" + QString::number(m_body->size()) : "m_body=nullptr";
+    const QString body = hasBody() ? "m_body.length()=" + QString::number(bodySize()) : "m_body=nullptr";
     return QString("HttpResponse[m_statusCode=%1, m_headers=%2, %3]")
         .arg(m_statusCode.toString(), m_headers.toString(), body);
 }

@@ -13,6 +13,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 
 class HttpResponse
 {
@@ -22,8 +23,12 @@ public:
     const HttpResponseStatusCode& statusCode() const { return m_statusCode; }
     HttpHeaders& headers() { return m_headers; }
     const HttpHeaders& headers() const { return m_headers; }
-    QIODevice* body() const { return m_body.get(); }
     bool isSent() const { return m_isSent; }
+
+    bool hasBody() const { return m_bytes || m_device; }
+    qint64 bodySize() const { return m_bytes ? m_bytes->size() : m_device ? m_device->size() : 0; }
+    // False if a device gives less than that.
+    [[nodiscard]] bool readBody(qint64 position, qint64 size, char* target) const;
 
     void setStatusCode(HttpResponseStatusCode statusCode);
     void setContentType(const QString& type);
@@ -52,6 +57,7 @@ private:
     std::function<void()> m_onSent;
     HttpResponseStatusCode m_statusCode;
     HttpHeaders m_headers;
-    std::unique_ptr<QIODevice> m_body;
+    std::optional<QByteArray> m_bytes; // the body is one of these two, or none
+    std::unique_ptr<QIODevice> m_device;
     bool m_isSent = false;
 };

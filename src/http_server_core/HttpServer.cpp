@@ -46,14 +46,15 @@ quint16 HttpServer::listenerPort() const
     return m_listener ? m_listener->serverPort() : 0;
 }
 
-HttpSession* HttpServer::getOrCreateHttpSession(HttpRequestContext* context)
+std::shared_ptr<HttpSession> HttpServer::getOrCreateHttpSession(HttpRequestContext* context)
 {
     const QString cookieName = QStringLiteral("SessionId");
     const QByteArray presentedId = context->request()->cookie(cookieName).value().toUtf8();
-    if (HttpSession* known = m_sessionPool->findSessionBySessionId(presentedId))
+    if (std::shared_ptr<HttpSession> known = m_sessionPool->findSessionBySessionId(presentedId))
         return known;
 
-    HttpSession* session = m_sessionPool->registerSession(createHttpSession(context));
+    std::shared_ptr<HttpSession> session = createHttpSession(context);
+    m_sessionPool->registerSession(session);
     HttpCookie cookie(cookieName, QString::fromLatin1(session->sessionId()));
     cookie.setPath(QStringLiteral("/"));
     cookie.setSameSite(QStringLiteral("Strict"));
@@ -68,7 +69,7 @@ std::unique_ptr<HttpRequestContext> HttpServer::createHttpRequestContext(std::un
     return std::make_unique<HttpRequestContext>(this, std::move(request));
 }
 
-std::unique_ptr<HttpSession> HttpServer::createHttpSession(HttpRequestContext*)
+std::shared_ptr<HttpSession> HttpServer::createHttpSession(HttpRequestContext*)
 {
-    return std::make_unique<HttpSession>();
+    return std::make_shared<HttpSession>();
 }

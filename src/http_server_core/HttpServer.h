@@ -40,7 +40,7 @@ public:
                             const QSslKey& privateKey);
     quint16 listenerPort() const;
 
-    HttpSession* getOrCreateHttpSession(HttpRequestContext* context);
+    std::shared_ptr<HttpSession> getOrCreateHttpSession(HttpRequestContext* context);
 
 signals:
     // The receiver sends the context's response, at once or later.
@@ -49,7 +49,7 @@ signals:
 protected:
     virtual std::unique_ptr<HttpRequestContext>
     createHttpRequestContext(std::unique_ptr<HttpRequest> request);
-    virtual std::unique_ptr<HttpSession> createHttpSession(HttpRequestContext* context);
+    virtual std::shared_ptr<HttpSession> createHttpSession(HttpRequestContext* context);
 
 private:
     friend class http_server_core_impl::ServerSocketHandler;

@@ -4,14 +4,9 @@
 
 #include <QDateTime>
 
-HttpSession::HttpSession(QObject* parent) : QObject(parent), m_sessionId(generateRandomSessionId())
+HttpSession::HttpSession() : m_sessionId(generateRandomSessionId())
 {
     touch();
-}
-
-HttpSession::~HttpSession()
-{
-    emit isAboutToBeDestroyed(this);
 }
 
 QByteArray HttpSession::generateRandomSessionId()

@@ -2,15 +2,13 @@
 // who is asking.
 #pragma once
 
-#include <QObject>
+#include <QByteArray>
 
-class HttpSession : public QObject
+class HttpSession
 {
-    Q_OBJECT
-
 public:
-    explicit HttpSession(QObject* parent = nullptr);
-    ~HttpSession() override;
+    HttpSession();
+    virtual ~HttpSession() = default;
 
     // 40 hexadecimal digits.
     static QByteArray generateRandomSessionId();
@@ -18,9 +16,6 @@ public:
     const QByteArray& sessionId() const { return m_sessionId; }
     qint64 lastUseUtcMillis() const { return m_lastUseUtcMillis; }
     void touch();
-
-signals:
-    void isAboutToBeDestroyed(HttpSession* session);
 
 private:
     const QByteArray m_sessionId;

@@ -184,19 +184,15 @@ TEST_P(HttpConnection, findsASessionAgainByItsCookie)
     EXPECT_NE(sessionFor(second), second);
 }
 
-TEST(HttpSessionPool, dropsASessionAfterHalfAnHourOrWhenItIsDeleted)
+TEST(HttpSessionPool, dropsASessionAfterHalfAnHour)
 {
     http_server_core_impl::HttpSessionPool pool(10);
-    const QPointer<HttpSession> session = pool.registerSession(std::make_unique<HttpSession>());
+    const auto session = std::make_shared<HttpSession>();
+    pool.registerSession(session);
     pool.removeIdleSessions(session->lastUseUtcMillis() + 1'800'000);
-    ASSERT_TRUE(session);
+    EXPECT_EQ(pool.findSessionBySessionId(session->sessionId()), session);
     pool.removeIdleSessions(session->lastUseUtcMillis() + 1'800'001);
-    EXPECT_FALSE(session);
-
-    HttpSession* other = pool.registerSession(std::make_unique<HttpSession>());
-    const QByteArray id = other->sessionId();
-    delete other;
-    EXPECT_EQ(pool.findSessionBySessionId(id), nullptr);
+    EXPECT_EQ(pool.findSessionBySessionId(session->sessionId()), nullptr);
 }
 
 TEST(HttpListener, isStartedOnceAndEndsTheProcessIfItsPortIsTaken)

@@ -20,7 +20,8 @@ constexpr QStringView framingHeaders[] = {u"Content-Length", u"Accept-Ranges", u
 // Only the beginning of the first range counts: the answer always runs to the end of the body.
 std::optional<qint64> requestedFirstByte(const HttpHeaders& asked, const HttpResponse& response)
 {
-    if (!response.body() || response.statusCode() != HttpResponseStatusCode::Ok || !asked.contains(u"Range"))
+    if (!response.hasBody() || response.statusCode() != HttpResponseStatusCode::Ok
+        || !asked.contains(u"Range"))
         return std::nullopt;
     const QString entityTag = response.headers().headerValue(u"ETag");
     if (asked.contains(u"If-Range") && (entityTag.isEmpty() || asked.headerValue(u"If-Range") != entityTag))
@@ -50,7 +51,7 @@ Framing::Framing(const HttpRequest& request, const HttpResponse& response)
     for (const QStringView name : framingHeaders)
         m_headers.remove(name);
 
-    const qint64 size = response.body() ? response.body()->size() : 0;
+    const qint64 size = response.bodySize();
     const std::optional<qint64> firstByte = requestedFirstByte(request.headers(), response);
     if (!firstByte) {
         m_length = size;
@@ -63,7 +64,7 @@ Framing::Framing(const HttpRequest& request, const HttpResponse& response)
         m_status = HttpResponseStatusCode::RequestedRangeNotSatisfiable;
     }
     m_headers.append(QStringLiteral("Content-Length"), QString::number(m_length));
-    if (!firstByte && response.body() && response.isOctetStream())
+    if (!firstByte && response.hasBody() && response.isOctetStream())
         m_headers.append("Accept-Ranges", "bytes");
 }
 
@@ -79,10 +80,9 @@ Progress HttpResponseStreamWriter::start(const HttpRequest& request, const HttpR
     if (!m_keepsAlive && !saysClose)
         framing.m_headers.append("Connection", "close");
 
-    m_body = response.body();
+    m_response = &response;
+    m_position = framing.m_firstByte;
     m_bodyBytesLeft = request.method() == HttpRequestMethod::Head ? 0 : framing.m_length;
-    if (m_bodyBytesLeft > 0 && !m_body->seek(framing.m_firstByte))
-        return Progress::Failed;
 
     QByteArray head;
     head.reserve(UsualResponseSize);
@@ -104,8 +104,9 @@ bool HttpResponseStreamWriter::writeWithNextPortion(QByteArray bytes)
     const qsizetype start = bytes.size();
     const qint64 size = std::min(m_bodyBytesLeft, PortionSize);
     bytes.resize(start + size);
-    if (size > 0 && m_body->read(bytes.data() + start, size) != size)
+    if (size > 0 && !m_response->readBody(m_position, size, bytes.data() + start))
         return false;
+    m_position += size;
     m_bodyBytesLeft -= size;
     return m_socket->write(bytes) == bytes.size();
 }

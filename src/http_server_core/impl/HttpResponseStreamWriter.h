@@ -28,7 +28,8 @@ private:
     qint64 unsentBytes() const;
 
     QTcpSocket* const m_socket;
-    QIODevice* m_body = nullptr;
+    const HttpResponse* m_response = nullptr;
+    qint64 m_position = 0;
     qint64 m_bodyBytesLeft = 0;
     bool m_keepsAlive = false;
 };

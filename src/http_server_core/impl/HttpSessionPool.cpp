@@ -12,17 +12,11 @@ constexpr int SweepIntervalMs = 60'000;
 
 HttpSessionPool::HttpSessionPool(int maxSessionCount) : m_maxSessionCount(maxSessionCount)
 {
-    m_sweepTimer.callOnTimeout(this, [this] { removeIdleSessions(QDateTime::currentMSecsSinceEpoch()); });
+    m_sweepTimer.callOnTimeout([this] { removeIdleSessions(QDateTime::currentMSecsSinceEpoch()); });
     m_sweepTimer.start(SweepIntervalMs);
 }
 
-HttpSessionPool::~HttpSessionPool()
-{
-    while (!m_sessions.empty())
-        delete m_sessions.front();
-}
-
-HttpSession* HttpSessionPool::findSessionBySessionId(const QByteArray& sessionId)
+std::shared_ptr<HttpSession> HttpSessionPool::findSessionBySessionId(const QByteArray& sessionId)
 {
     const auto place = m_placeById.constFind(sessionId);
     if (place == m_placeById.constEnd())
@@ -32,26 +26,24 @@ HttpSession* HttpSessionPool::findSessionBySessionId(const QByteArray& sessionId
     return m_sessions.back();
 }
 
-HttpSession* HttpSessionPool::registerSession(std::unique_ptr<HttpSession> newSession)
+void HttpSessionPool::registerSession(std::shared_ptr<HttpSession> session)
 {
     if (m_placeById.size() >= m_maxSessionCount)
-        delete m_sessions.front();
-
-    HttpSession* session = newSession.release();
-    connect(session, &HttpSession::isAboutToBeDestroyed, this, &HttpSessionPool::forget);
-    m_placeById.insert(session->sessionId(), m_sessions.insert(m_sessions.end(), session));
-    return session;
+        removeLongestUnused();
+    const auto place = m_sessions.insert(m_sessions.end(), std::move(session));
+    m_placeById.insert((*place)->sessionId(), place);
 }
 
 void HttpSessionPool::removeIdleSessions(qint64 nowUtcMillis)
 {
     while (!m_sessions.empty() && m_sessions.front()->lastUseUtcMillis() + IdleLimitMs < nowUtcMillis)
-        delete m_sessions.front();
+        removeLongestUnused();
 }
 
-void HttpSessionPool::forget(HttpSession* session)
+void HttpSessionPool::removeLongestUnused()
 {
-    m_sessions.erase(m_placeById.take(session->sessionId()));
+    m_placeById.remove(m_sessions.front()->sessionId());
+    m_sessions.pop_front();
 }
 
 } // namespace http_server_core_impl

@@ -1,4 +1,4 @@
-// Owns the sessions of one server. They go after half an hour without use, or when there are too many: every
+// Keeps the sessions of one server. They go after half an hour without use, or when there are too many: every
 // request of a script that keeps no cookies leaves one.
 #pragma once
 
@@ -12,24 +12,23 @@
 
 namespace http_server_core_impl {
 
-class HttpSessionPool : public QObject
+class HttpSessionPool
 {
 public:
     static constexpr qint64 IdleLimitMs = 1'800'000;
 
     explicit HttpSessionPool(int maxSessionCount);
-    ~HttpSessionPool() override;
 
     // Finding it counts as use.
-    HttpSession* findSessionBySessionId(const QByteArray& sessionId);
-    HttpSession* registerSession(std::unique_ptr<HttpSession> session);
+    std::shared_ptr<HttpSession> findSessionBySessionId(const QByteArray& sessionId);
+    void registerSession(std::shared_ptr<HttpSession> session);
 
     void removeIdleSessions(qint64 nowUtcMillis);
 
 private:
-    using Sessions = std::list<HttpSession*>;
+    using Sessions = std::list<std::shared_ptr<HttpSession>>;
 
-    void forget(HttpSession* session);
+    void removeLongestUnused();
 
     const int m_maxSessionCount;
     Sessions m_sessions; // the one unused for longest first
