@@ -1,7 +1,10 @@
-// What can only be seen from outside the real program: that it crashes on request, and ends when it is idle.
+// The real program as its administrator runs it from his client, until it crashes or has nothing to do.
 #include "client_server_protocol/messages/Diagnostics.h"
+#include "client_server_protocol/messages/Presence.h"
+#include "client_server_protocol/messages/ServerOptions.h"
 #include "client_server_protocol/messages/Users.h"
 #include "support/Test.h"
+#include "support/Wait.h"
 #include "support/server/ServerProgram.h"
 #include "support/server/TestServer.h"
 
@@ -35,6 +38,36 @@ struct Operation : Test
 };
 
 } // namespace
+
+TEST_F(Operation, aDeletedUserStaysDeletedAndASettingStaysSetAfterAKill)
+{
+    launch();
+    const qint64 annId =
+        admin->ask<CreateUserRequest>("ann", "hers", UserProperties()).createdUser().m_userId;
+    const auto waitUntilAnnIs = [&](PresenceStatus status) {
+        admin->waitFor<PresenceStatusChangedEvent>([&](const auto& event) {
+            return event.presenceStatuses() == PresenceStatuses{{annId, status}};
+        });
+    };
+    TestClient phone(program->port());
+    phone.handshake();
+    phone.ask<LoginRequest>("ann", "hers", ClientType::Android, "token", false);
+    waitUntilAnnIs(PresenceStatus::Available);
+
+    admin->ask<SetUserStatusRequest>(annId, UserStatus::DeletionInProgress);
+    EXPECT_TRUE(phone.waitUntilClosed());
+    waitUntilAnnIs(PresenceStatus::Offline);
+    ASSERT_TRUE(waitUntil([&] { return admin->ask<SearchUserRequest>("ann").foundUsers().isEmpty(); }));
+    admin->ask<SetWebClientOptionsRequest>(WebClientOptions::of(true, false));
+
+    launch();
+    EXPECT_THAT(admin->ask<SearchUserRequest>("ann").foundUsers(), IsEmpty());
+    EXPECT_EQ(admin->ask<WebClientOptionsRequest>().webClientOptions(), WebClientOptions::of(true, false));
+    const ServerHealthResponse health = admin->ask<ServerHealthRequest>();
+    EXPECT_EQ(health.numberOfUserSessions(), 1);
+    EXPECT_TRUE(program->waitForOutput("Version: " + health.tarnelServerVersion()));
+    EXPECT_NE(health.tarnelServerVersion(), "");
+}
 
 TEST_F(Operation, aSimulatedCrashLeavesAReportThatTheAdministratorFetchesAndDeletes)
 {
