@@ -54,10 +54,13 @@ struct OutgoingMessage::Shared
         });
     }
 
-    // Made from the plain frame, so that the fields are written once for both.
+    // Made from the plain frame, so that the fields are written once for both. A response goes to one client,
+    // and is spared the frame that he does not need.
     const QByteArray& compressedFrame()
     {
         return compressed.get([this] {
+            if (message->isResponse())
+                return DataFrame(message->toByteArray(Compression::Allowed)).toByteArray();
             const auto payload =
                 QByteArrayView(plainFrame()).sliced(DataFrame::HeaderSize + byte_form::CodeSize);
             return byte_form::isWorthCompressing(message->type(), payload)

@@ -1,6 +1,8 @@
 #include "client_server_protocol/Lists.h"
+#include "client_server_protocol/messages/AttachmentTransfer.h"
 #include "client_server_protocol/messages/Connection.h"
 #include "client_server_protocol/messages/Video.h"
+#include "common/RandomUtil.h"
 #include "support/LogCapture.h"
 #include "support/Test.h"
 
@@ -139,5 +141,21 @@ TEST(ByteForm, isCompressedAsQtWouldWhateverWasCompressedBefore)
         EXPECT_TRUE(event.toByteArray(Compression::Allowed)
                     == hex("007f 9900") + qCompress(event.toArgs().data()))
             << count;
+    }
+}
+
+TEST(ByteForm, onlyWrapsAChunkOfAFileThatIsPackedAlready)
+{
+    const QByteArray packed = RandomUtil::randomByteArray(100'000);
+    const std::pair<QByteArray, int> levelOfData[] = {
+        {packed, 0}, {packed.toHex(), -1}, {packed.first(9000), -1}};
+    for (const auto& [data, level] : levelOfData) {
+        const AttachmentChunkResponse response(1, ResponseError(), 2, 3, data);
+        const QByteArray bytes = response.toByteArray(Compression::Allowed);
+        const QByteArray payload = response.toArgs().data();
+        constexpr int ThroughZlibHeader = 10; // which names the level
+        EXPECT_EQ(bytes.first(ThroughZlibHeader),
+                  (hex("007f 2b00") + qCompress(payload, level)).first(ThroughZlibHeader));
+        EXPECT_TRUE(qUncompress(bytes.sliced(4)) == payload);
     }
 }

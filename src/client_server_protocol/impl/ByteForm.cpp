@@ -33,34 +33,52 @@ QByteArray withCodeInFront(NetworkMessageType type, QByteArray bytes)
 class Deflater
 {
 public:
-    Deflater()
+    explicit Deflater(int level)
     {
-        if (deflateInit(&m_stream, Z_DEFAULT_COMPRESSION) != Z_OK)
+        if (deflateInit(&m_stream, level) != Z_OK)
             qBadAlloc();
     }
     ~Deflater() { deflateEnd(&m_stream); }
     Q_DISABLE_COPY_MOVE(Deflater)
 
-    QByteArray deflated(QByteArrayView payload)
+    // With room in front for the caller to fill.
+    QByteArray deflated(QByteArrayView payload, qsizetype headroom = 0)
     {
         deflateReset(&m_stream);
+        const qsizetype start = headroom + LengthSize;
         const qsizetype room = qsizetype(deflateBound(&m_stream, payload.size()));
-        QByteArray bytes(LengthSize + room, Qt::Uninitialized);
-        qToBigEndian(quint32(payload.size()), bytes.data());
+        QByteArray bytes(start + room, Qt::Uninitialized);
+        qToBigEndian(quint32(payload.size()), bytes.data() + headroom);
 
         m_stream.next_in = reinterpret_cast<const Bytef*>(payload.data());
         m_stream.avail_in = uInt(payload.size());
-        m_stream.next_out = reinterpret_cast<Bytef*>(bytes.data() + LengthSize);
+        m_stream.next_out = reinterpret_cast<Bytef*>(bytes.data() + start);
         m_stream.avail_out = uInt(room);
         [[maybe_unused]] const int status = deflate(&m_stream, Z_FINISH);
         Q_ASSERT(status == Z_STREAM_END); // certain with that much room
-        bytes.truncate(LengthSize + qsizetype(m_stream.total_out));
+        bytes.truncate(start + qsizetype(m_stream.total_out));
         return bytes;
     }
 
 private:
     z_stream m_stream{};
 };
+
+// Pictures, films and archives gain nothing by compression, which would make their download thirty times
+// slower. A few samples tell them from the rest.
+bool isPackedFileContent(NetworkMessageType type, QByteArrayView payload, Deflater* deflater)
+{
+    constexpr qsizetype LeastSize = 64 * 1024;
+    constexpr qsizetype SampleSize = 512;
+    constexpr int SampleCount = 8;
+    if (type != NetworkMessageType::AttachmentChunkResponse || payload.size() < LeastSize)
+        return false;
+
+    QByteArray samples;
+    for (int i = 1; i <= SampleCount; ++i)
+        samples += payload.first(payload.size() / SampleCount * i).last(SampleSize);
+    return deflater->deflated(samples).size() > samples.size() * 31 / 32;
+}
 
 // Like qUncompress, which knows no limit. The announced length is never believed: the buffer grows with what
 // the stream really yields.
@@ -117,9 +135,16 @@ QByteArray plain(NetworkMessageType type, QByteArray payload)
 
 QByteArray compressed(NetworkMessageType type, QByteArrayView payload)
 {
-    thread_local Deflater deflater;
-    return withCodeInFront(NetworkMessageType::CompressionMark,
-                           withCodeInFront(type, deflater.deflated(payload)));
+    thread_local Deflater usual(Z_DEFAULT_COMPRESSION);
+    Deflater* deflater = &usual;
+    if (isPackedFileContent(type, payload, deflater)) {
+        thread_local Deflater merelyWrapping(Z_NO_COMPRESSION);
+        deflater = &merelyWrapping;
+    }
+    QByteArray bytes = deflater->deflated(payload, /*headroom=*/2 * CodeSize);
+    qToLittleEndian(quint16(NetworkMessageType::CompressionMark), bytes.data());
+    qToLittleEndian(quint16(type.value()), bytes.data() + CodeSize);
+    return bytes;
 }
 
 std::optional<Content> read(QByteArrayView bytes)
