@@ -15,10 +15,12 @@
 
 namespace {
 
-constexpr qint64 PieceSize = 10 * 1024 * 1024;
+// Every flush of the database waits for what the disk has been given before it: so not much at a time.
+constexpr qint64 PieceSize = 2 * 1024 * 1024;
+constexpr qint64 ProgressStep = 5 * PieceSize;
 
 // Waits for the piece before the read position, and sends the next one on its way. So the disk works while
-// the piece is hashed, and another writer's flush does not queue up behind gigabytes.
+// the piece is hashed.
 bool beginFlushOfPiece(const QFile& file)
 {
     const qint64 position = file.pos();
@@ -91,7 +93,8 @@ void FileHashCalculatorTask::hashFile()
             return fail("read", file.errorString());
         hash.add(QByteArrayView(piece).first(readCount));
 
-        if (sinceProgress.elapsed() > m_progressIntervalMs) {
+        const bool isStepDone = file.pos() % ProgressStep == 0 || file.pos() == size;
+        if (isStepDone && sinceProgress.elapsed() > m_progressIntervalMs) {
             sinceProgress.restart();
             emit progress(file.pos(), size);
         }

@@ -2,13 +2,17 @@
 // whatever it receives. Only a new text message or a video frame goes to all clients instead, and the
 // confirmation of a frame to none.
 //
-//     bare-server <certificate file> <key file>
+//     bare-server <certificate file> <key file> [<data file>]
+//
+// With a data file it moves that instead. A client begins with a number on a line: so many bytes follow,
+// which are written to the file and then confirmed with one byte; or, after a 0, he is sent the file.
 #include "client_server_protocol/NetworkMessageType.h"
 #include "network/NetworkUtil.h"
 #include "network/tls/SslCertificateFactory.h"
 #include "serialization/DataFrame.h"
 
 #include <QCoreApplication>
+#include <QFile>
 #include <QSslConfiguration>
 #include <QSslSocket>
 #include <QTcpServer>
@@ -40,10 +44,47 @@ bool isForAll(qint16 code)
            || code == Type::SvcVideoFrameEvent;
 }
 
+class FileMover : public QObject
+{
+public:
+    FileMover(QSslSocket* socket, const QString& path) : QObject(socket), m_socket(socket), m_file(path)
+    {
+        connect(socket, &QSslSocket::readyRead, this, &FileMover::receive);
+    }
+
+private:
+    static constexpr qint64 PortionSize = 256 * 1024;
+
+    void receive()
+    {
+        if (!m_file.isOpen()) {
+            m_expectedSize = m_socket->readLine().trimmed().toLongLong();
+            m_file.open((m_expectedSize > 0 ? QFile::WriteOnly : QFile::ReadOnly) | QFile::Unbuffered);
+        }
+        if (m_expectedSize == 0) {
+            connect(m_socket, &QSslSocket::encryptedBytesWritten, this, &FileMover::send);
+            return send();
+        }
+        m_file.write(m_socket->readAll());
+        if (m_file.pos() == m_expectedSize)
+            m_socket->write("!");
+    }
+
+    void send()
+    {
+        if (m_socket->bytesToWrite() + m_socket->encryptedBytesToWrite() < PortionSize)
+            m_socket->write(m_file.read(PortionSize));
+    }
+
+    QSslSocket* const m_socket;
+    QFile m_file;
+    qint64 m_expectedSize = 0;
+};
+
 class BareServer : public QTcpServer
 {
 public:
-    explicit BareServer(const SslCertificate& certificate)
+    BareServer(const SslCertificate& certificate, const QString& dataPath) : m_dataPath(dataPath)
     {
         m_configuration.setLocalCertificate(certificate.certificate());
         m_configuration.setPrivateKey(certificate.privateKey());
@@ -57,7 +98,10 @@ private:
         socket->setSocketDescriptor(descriptor);
         socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
         socket->setSslConfiguration(m_configuration);
-        connect(socket, &QSslSocket::readyRead, [this, socket] { answer(socket); });
+        if (m_dataPath.isEmpty())
+            connect(socket, &QSslSocket::readyRead, [this, socket] { answer(socket); });
+        else
+            new FileMover(socket, m_dataPath);
         socket->startServerEncryption();
         m_sockets.append(socket);
     }
@@ -77,6 +121,7 @@ private:
         }
     }
 
+    const QString m_dataPath;
     QSslConfiguration m_configuration = QSslConfiguration::defaultConfiguration();
     QList<QSslSocket*> m_sockets;
 };
@@ -88,7 +133,8 @@ int main(int argc, char** argv)
     qputenv("QT_NO_GLIB", "1"); // the quicker of Qt's two event loops
     const QCoreApplication application(argc, argv);
     const QStringList arguments = QCoreApplication::arguments();
-    BareServer server(SslCertificateFactory::createFromFile(arguments.value(1), arguments.value(2), {}));
+    BareServer server(SslCertificateFactory::createFromFile(arguments.value(1), arguments.value(2), {}),
+                      arguments.value(3));
     server.setListenBacklogSize(int(NetworkUtil::raiseOpenFileLimit()));
     if (!server.listen(QHostAddress::LocalHost))
         return EXIT_FAILURE;

@@ -29,10 +29,14 @@ AttachmentFile::writeAttachmentChunk(qint64 chunkOffset, const QByteArray& chunk
 
     if (!seek(chunkOffset))
         return ChunkError::FileWriteError;
-    // QFile goes on by itself while it can, so a short write means a full disk or the like.
-    if (m_file.write(chunkData) != chunkData.size()) {
-        complain("Cannot write to the file:") << "; chunkOffset:" << chunkOffset;
-        return ChunkError::FileWriteError;
+    for (QByteArrayView rest = chunkData; !rest.isEmpty();) {
+        const qint64 written =
+            m_file.write(rest.data(), std::min(rest.size(), AttachmentStorageUtil::WriteSize));
+        if (written <= 0) {
+            complain("Cannot write to the file:") << "; chunkOffset:" << chunkOffset;
+            return ChunkError::FileWriteError;
+        }
+        rest = rest.sliced(written);
     }
     return ChunkError::NoError;
 }

@@ -21,7 +21,6 @@
 namespace {
 
 constexpr int ThreadCount = 4;
-constexpr qsizetype PieceSize = 1024 * 1024;
 
 // Fails between two volumes. By the descriptor, since the name may be somebody else's by now.
 bool linkFile(const QFile* source, const QString& path)
@@ -43,7 +42,7 @@ bool copyFile(QFile* source, const QString& path, const QPromise<bool>& promise)
     if (!AttachmentStorageUtil::createFile(path, create))
         return false;
 
-    QByteArray piece(PieceSize, Qt::Uninitialized);
+    QByteArray piece(AttachmentStorageUtil::WriteSize, Qt::Uninitialized);
     while (!promise.isCanceled()) {
         const qint64 size = source->read(piece.data(), piece.size());
         if (size == 0)
