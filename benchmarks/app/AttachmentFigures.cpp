@@ -186,6 +186,28 @@ double flushAndHash(const QString& path)
     });
 }
 
+// The same bytes, frames and all. Gives the seconds of upload, verification and download.
+std::array<double, 3> moveBarely(const QByteArrayList& frames, const QString& folder)
+{
+    const QString path = folder + "/bare";
+    ServerProgram server = startBareServer({path});
+    PlainClient sender(server.port()), receiver(server.port());
+    const double up = secondsAside([&] {
+        sender.write(QByteArray::number(frames.first().size() * frames.size()) + '\n');
+        for (const QByteArray& frame : frames)
+            sender.write(frame);
+        sender.read(1);
+    });
+    const double verification = flushAndHash(path);
+    const double down = secondsAside([&] {
+        receiver.write("0\n");
+        for (const QByteArray& frame : frames)
+            receiver.read(frame.size());
+    });
+    QFile::resize(path, 0);
+    return {up, verification, down};
+}
+
 double mebibytesOf(qint64 bytes)
 {
     return double(bytes) / (1 << 20);
@@ -200,23 +222,9 @@ FIGURE(app, oneLargeFile)
     Member sender(server.port(), 0);
     sender.prepareUpload(GibibyteChunkCount);
 
-    // The same bytes, frames and all.
-    const QString barePath = company.folder() + "/bare";
-    ServerProgram bareServer = startBareServer({barePath});
-    PlainClient bareSender(bareServer.port()), bareReceiver(bareServer.port());
-    const qint64 frameSize = sender.frames().first().size();
-    const double bareUp = secondsAside([&] {
-        bareSender.write(QByteArray::number(frameSize * GibibyteChunkCount) + '\n');
-        for (const QByteArray& frame : sender.frames())
-            bareSender.write(frame);
-        bareSender.read(1);
-    });
-    const double bareVerification = flushAndHash(barePath);
-    const double bareDown = secondsAside([&] {
-        bareReceiver.write("0\n");
-        for (int i = 0; i < GibibyteChunkCount; ++i)
-            bareReceiver.read(frameSize);
-    });
+    // The first to fill a gigabyte of the system's cache pays for fresh memory, which the others then reuse.
+    moveBarely(sender.frames(), company.folder());
+    const auto [bareUp, bareVerification, bareDown] = moveBarely(sender.frames(), company.folder());
 
     Bystander bystander(server.port(), 3);
     const qint64 memoryBefore = server.residentBytes();
