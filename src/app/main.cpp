@@ -7,6 +7,20 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <malloc.h>
+
+namespace {
+
+// The transfer of a file frees and takes a few megabytes for every chunk. Left to itself the allocator
+// returns them to the system each time, which halves the speed.
+void keepFreedMemoryForReuse()
+{
+    constexpr int Size = 16 * 1024 * 1024;
+    mallopt(M_MMAP_THRESHOLD, Size);
+    mallopt(M_TRIM_THRESHOLD, Size);
+}
+
+} // namespace
 
 int main(int argc, char** argv)
 {
@@ -14,6 +28,8 @@ int main(int argc, char** argv)
     std::signal(SIGPIPE, SIG_IGN);
     std::signal(SIGXFSZ, SIG_IGN);
 
+    keepFreedMemoryForReuse();
+    std::signal(SIGXFSZ, SIG_IGN); // an upload beyond the limit for files must fail, not end the server
     ExecutionMonitor::setCrashReportCallbackFunction(CoreCrashReporter::onCrashReport);
 
     // The sockets of HTTP and WebSocket clients belong to this thread: idle ones must not slow it down.
