@@ -190,7 +190,7 @@ double flushAndHash(const QString& path)
 std::array<double, 3> moveBarely(const QByteArrayList& frames, const QString& folder)
 {
     const QString path = folder + "/bare";
-    ServerProgram server = startBareServer({path});
+    ServerProgram server = startBareServer(BARE_SERVER, {path});
     PlainClient sender(server.port()), receiver(server.port());
     const double up = secondsAside([&] {
         sender.write(QByteArray::number(frames.first().size() * frames.size()) + '\n');
