@@ -87,6 +87,7 @@ TEST_F(OutgoingConnections, bringPushesToAPhoneThatIsAway)
     const QByteArray key = AesCrypt::generateCryptKey();
     const auto iPhone = logIn("user2", ClientType::iOS, "0123abcd");
     iPhone->ask<SetPushNotificationEncryptionKeyRequest>(key);
+    iPhone->ask<SetVoIPDeviceTokenRequest>("cafe");
     leave(iPhone.get());
     const auto reader = logIn("user3", ClientType::Android, "user3's phone");
     const auto admin = logIn("user1", ClientType::Windows);
@@ -100,6 +101,14 @@ TEST_F(OutgoingConnections, bringPushesToAPhoneThatIsAway)
     EXPECT_EQ(push.header(":authority") + push.path(), "api.push.apple.com/3/device/0123abcd");
     EXPECT_EQ(push.payload(key)["body"].toString(), "The safe is open");
     EXPECT_FALSE(push.m_body.contains("safe"));
+
+    admin->ask<SendNudgeRequest>(RoomId, FlatSet<qint64>{2});
+    EXPECT_EQ(peer.waitForPush().payload(key)["body"].toString(), "user1 is nudging you");
+
+    admin->ask<StartCallRequest>(RoomId, FlatSet<qint64>{2});
+    const PeerRequest call = peer.waitForPush();
+    EXPECT_EQ(call.deviceToken(), "cafe");
+    EXPECT_EQ(call.payload(key)["title"].toString(), "user1");
 
     admin->ask<TestPushNotificationRequest>(PushNotificationTarget::AllUsers);
     QStringList tests;

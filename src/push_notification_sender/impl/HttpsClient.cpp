@@ -4,12 +4,29 @@
 #include "network/tls/CaCertificateLoader.h"
 
 #include <QNetworkAccessManager>
+#include <QNetworkProxyFactory>
 #include <QNetworkReply>
 #include <QTimer>
 
 namespace {
 
 constexpr qint64 MaxAnswerSize = 64 * 1024;
+
+// Qt would ask the system anew for each request, and wait for another thread to do that.
+class RememberedSystemProxies : public QNetworkProxyFactory
+{
+public:
+    QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery& query) override
+    {
+        QList<QNetworkProxy>& proxies = m_proxiesByHost[query.peerHostName()];
+        if (proxies.isEmpty())
+            proxies = systemProxyForQuery(query);
+        return proxies;
+    }
+
+private:
+    QHash<QString, QList<QNetworkProxy>> m_proxiesByHost;
+};
 
 // Not Qt's own error text, which quotes the address and with it the token of a device.
 HttpsAnswer answerOf(QNetworkReply* reply, const QString& knownFailure)
@@ -37,8 +54,10 @@ void HttpsClient::send(const HttpsRequest& request, const Receiver& receiver)
 
 void HttpsClient::start(HttpsRequest request, const Receiver& receiver)
 {
-    if (!m_manager)
+    if (!m_manager) {
         m_manager = new QNetworkAccessManager(this);
+        m_manager->setProxyFactory(new RememberedSystemProxies);
+    }
 
     request.m_head.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
                                 QNetworkRequest::ManualRedirectPolicy);
