@@ -12,6 +12,8 @@
 #include "support/server/TestServer.h"
 #include "support/storage/Entities.h"
 
+#include <ctime>
+
 namespace {
 
 constexpr int RoomCount = 100;
@@ -56,6 +58,7 @@ FIGURE(app, testData)
         qFatal("Cannot write the configuration.");
 
     double longestPingSeconds = 0;
+    double cpuSeconds = 0;
     const double seconds = secondsOf([&] {
         ServerProgram server(data.folder(), writeTestCertificate(data.folder()),
                              {"--test-data-filler-config", path});
@@ -66,8 +69,15 @@ FIGURE(app, testData)
                 qFatal("The server has given up.");
             longestPingSeconds = std::max(longestPingSeconds, secondsOf([&] { client.catchUp(); }));
         }
+        cpuSeconds = server.mainThreadCpuSeconds();
     });
+    const std::clock_t baselineStart = std::clock();
+    const double baselineSeconds = secondsOfEngineAlone();
+    const double baselineCpuSeconds = double(std::clock() - baselineStart) / CLOCKS_PER_SEC;
+
     report("a million messages of test data / the engine alone", MessageCount / seconds,
-           MessageCount / secondsOfEngineAlone(), "/s", atLeast(0.5));
+           MessageCount / baselineSeconds, "/s", atLeast(0.5));
+    report("the same for each second of processor time, without the waits for the disk",
+           MessageCount / cpuSeconds, MessageCount / baselineCpuSeconds, "/s", atLeast(0.5));
     report("the longest ping meanwhile / a slice of the work", longestPingSeconds * 1000, 50, "ms");
 }
