@@ -2,7 +2,9 @@
 
 #include "common/validators/UserNameInputValidator.h"
 #include "engine/Engine.h"
+#include "engine/PictureLimit.h"
 #include "engine/users/NewUser.h"
+#include "engine/users/ProfileLimit.h"
 #include "engine/users/UserEngine.h"
 #include "engine/users/UserPictureEngine.h"
 
@@ -35,19 +37,20 @@ QDate dateAtStartOf(const QString& text)
     return date.isValid() ? date : QDate::fromString(text.left(8), u"yyyyMMdd");
 }
 
-void copyMappedFields(const LdapAttributes& attributes, const DirectoryFieldMapping& mapping,
-                      UserProperties* properties)
+UserProperties withMappedFields(UserProperties properties, const LdapAttributes& attributes,
+                                const DirectoryFieldMapping& mapping)
 {
     for (const auto& [key, field] : textFields) {
         if (const QString name = mapping.value(key); !name.isEmpty())
-            properties->*field = UserProperties::simplified(attributes.texts(name).value(0));
+            properties.*field = UserProperties::simplified(attributes.texts(name).value(0));
     }
     for (const auto& [key, field] : listFields) {
         if (const QString name = mapping.value(key); !name.isEmpty())
-            properties->*field = UserProperties::simplified(attributes.texts(name));
+            properties.*field = UserProperties::simplified(attributes.texts(name));
     }
     if (const QString name = mapping.value(UserPropertyKey::DateOfBirth); !name.isEmpty())
-        properties->m_dateOfBirth = dateAtStartOf(attributes.texts(name).value(0));
+        properties.m_dateOfBirth = dateAtStartOf(attributes.texts(name).value(0));
+    return properties;
 }
 
 } // namespace
@@ -80,7 +83,11 @@ auto DirectoryServerUserSynchronizerUtil::sync(const QString& userName, const Ld
     const User stored = users->findUserByUserName(userName);
     User user = stored.isNull() ? newUser(users, userName, /*passwordHash=*/QString()) : stored;
     user.m_properties.m_isUserFromDirectoryServer = true;
-    copyMappedFields(attributes, m_mapping, &user.m_properties);
+    const UserProperties mapped = withMappedFields(user.m_properties, attributes, m_mapping);
+    if (isProfileTooLarge(mapped))
+        qWarning() << "The directory's profile of" << userName << "is too large. Ignored.";
+    else
+        user.m_properties = mapped;
     if (passwordHash)
         user.m_passwordHash = *passwordHash;
 
@@ -91,15 +98,18 @@ auto DirectoryServerUserSynchronizerUtil::sync(const QString& userName, const Ld
         user.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
         std::ignore = users->updateUser(user);
     }
-    syncPicture(user.m_userId, attributes);
+    syncPicture(user, attributes);
     return Outcome::Synchronized;
 }
 
 // Without one in the directory, he keeps the picture that he has.
-void DirectoryServerUserSynchronizerUtil::syncPicture(qint64 userId, const LdapAttributes& attributes) const
+void DirectoryServerUserSynchronizerUtil::syncPicture(const User& user,
+                                                      const LdapAttributes& attributes) const
 {
     const QByteArray image = attributes.values(m_mapping.value(UserPropertyKey::UserAvatar)).value(0);
     UserPictureEngine* pictures = m_engine->userPictureEngine();
-    if (!image.isEmpty() && image != pictures->findUserPictureByUserId(userId).m_imageData)
-        pictures->createOrUpdateUserPicture(userId, image, UserPictureProperties());
+    if (image.size() > MaxPictureSize)
+        qWarning() << "The directory's picture of" << user.m_userName << "is too large. Ignored.";
+    else if (!image.isEmpty() && image != pictures->findUserPictureByUserId(user.m_userId).m_imageData)
+        pictures->createOrUpdateUserPicture(user.m_userId, image, UserPictureProperties());
 }

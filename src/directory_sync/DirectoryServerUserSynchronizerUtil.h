@@ -1,11 +1,13 @@
 // Makes one user what his entry in the directory says. Only what differs is written. Fields that are not
-// mapped, the status, the permissions and the flags stay as they are.
+// mapped, the status, the permissions and the flags stay as they are. People can often edit their own
+// entry, so it has the bounds of what a client may set: a profile or picture beyond them is passed over.
 #pragma once
 
 #include "ldap/LdapSearch.h"
 #include "model/settings/DirectoryFieldMapping.h"
 
 class Engine;
+struct User;
 
 class DirectoryServerUserSynchronizerUtil
 {
@@ -22,7 +24,7 @@ public:
                                const std::optional<QString>& passwordHash = {}) const;
 
 private:
-    void syncPicture(qint64 userId, const LdapAttributes& attributes) const;
+    void syncPicture(const User& user, const LdapAttributes& attributes) const;
 
     Engine* const m_engine;
     DirectoryFieldMapping m_mapping; // a name that no attribute can have is empty here

@@ -1,4 +1,6 @@
 #include "directory_sync/DirectoryServerSynchronizer.h"
+#include "directory_sync/DirectoryServerUserSynchronizerUtil.h"
+#include "engine/PictureLimit.h"
 #include "engine/users/UserPictureEngine.h"
 #include "storage/Storage.h"
 #include "support/LogCapture.h"
@@ -113,6 +115,26 @@ TEST_F(DirectorySync, followsChangesOfWhatIsMappedAndKeepsTheRest)
     directory.replace("ann", "jpegPhoto", {});
     ASSERT_TRUE(synchronize());
     EXPECT_EQ(pictureOf("ann"), "new");
+}
+
+TEST_F(DirectorySync, passesOverAProfileOrPictureTooLargeToBeSentButTakesThePassword)
+{
+    directory.addPeople({"ann"}, "title: Chief\njpegPhoto: old");
+    ASSERT_TRUE(synchronize());
+
+    LdapAttributes huge;
+    huge.append("title", QByteArray(300'000, 'x'));
+    huge.append("jpegPhoto", QByteArray(MaxPictureSize + 1, 'x'));
+    const DirectoryServerUserSynchronizerUtil synchronizer(engine.get(), options.m_fieldMapping);
+    EXPECT_EQ(synchronizer.sync("ann", huge, "hash"),
+              DirectoryServerUserSynchronizerUtil::Outcome::Synchronized);
+
+    EXPECT_EQ(user("ann").m_properties.m_jobTitle.left(10), "Chief");
+    EXPECT_EQ(pictureOf("ann").left(10), "old");
+    EXPECT_EQ(user("ann").m_passwordHash, "hash");
+    EXPECT_THAT(log.take(QtWarningMsg),
+                ElementsAre(R"(The directory's profile of "ann" is too large. Ignored.)",
+                            R"(The directory's picture of "ann" is too large. Ignored.)"));
 }
 
 TEST_F(DirectorySync, skipsNamesThatAreInvalidAmbiguousOrLocal)

@@ -2,6 +2,7 @@
 #include "client_server_protocol/messages/Pictures.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
+#include "engine/PictureLimit.h"
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/RoomPictureEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
@@ -9,15 +10,11 @@
 #include "engine/users/UserPictureEngine.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
-#include "serialization/DataFrame.h"
 
 namespace handlers {
 namespace {
 
 constexpr qint64 NoPictureUtcMillis = -1;
-
-// A picture goes out with a few more bytes around it than it came with, and must still fit into a frame.
-constexpr qsizetype MaxPictureSize = DataFrame::MaxPayloadSize - 128;
 constexpr char PictureTooLarge[] = "Picture is too large.";
 
 // The picture is loaded only if the client's copy is of another time.
