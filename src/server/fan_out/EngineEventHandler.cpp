@@ -36,6 +36,7 @@ EngineEventHandler::EngineEventHandler(const ServerDelays& delays, const Engine*
       m_sessions(sessions),
       m_select(select),
       m_dataSync(delays, engine, select),
+      m_readMarks(delays.joinedReadMarksMs, engine->commitQueue(), select),
       m_serverPropertyHandler(engine, sessions, select)
 {
     connect(m_engine, &Engine::engineEvent, this, &EngineEventHandler::onEngineEvent);
@@ -43,6 +44,8 @@ EngineEventHandler::EngineEventHandler(const ServerDelays& delays, const Engine*
 
 void EngineEventHandler::onEngineEvent(const EngineEvent& event)
 {
+    flushReadMarksBefore(event);
+
     // clang-format off
     visit(event,
         [this](const UserCreatedEngineEvent& e)               { handleCreatedUser(e.userId()); },
@@ -68,7 +71,7 @@ void EngineEventHandler::onEngineEvent(const EngineEvent& event)
         },
         [this](const TextMessagesUpdatedEngineEvent& e) {
             for (const TextMessage& message : e.textMessages())
-                sendToEveryConnectionIn(message.m_roomId, TextMessageChangedEvent(message));
+                handleUpdatedTextMessage(message, e.oldTextMessages().find(message.m_textMessageId));
         },
         [this](const TextMessageDeletedEngineEvent& e) {
             const TextMessage& message = e.textMessage();
@@ -82,6 +85,20 @@ void EngineEventHandler::onEngineEvent(const EngineEvent& event)
         [this](const AttachmentDeletedEngineEvent& e)         { handleDeletedAttachment(e); },
 
         [this](const ServerPropertyChangedEngineEvent& e)     { m_serverPropertyHandler.handle(e); });
+    // clang-format on
+}
+
+// A state that came behind the deletion of its message would bring that back.
+void EngineEventHandler::flushReadMarksBefore(const EngineEvent& event)
+{
+    // clang-format off
+    visit(event,
+        [this](const TextMessageDeletedEngineEvent& e) { m_readMarks.flush(e.textMessage().m_textMessageId); },
+        [this](const AttachmentCreatedEngineEvent& e)  { m_readMarks.flush(e.attachment().m_textMessageId); },
+        [this](const AttachmentUpdatedEngineEvent& e)  { m_readMarks.flush(e.attachment().m_textMessageId); },
+        [this](const AttachmentDeletedEngineEvent& e)  { m_readMarks.flush(e.textMessageId()); },
+        [this](const ChatHistoryClearedEngineEvent&)   { m_readMarks.flushAll(); },
+        [this](const UserDeletedEngineEvent&)          { m_readMarks.flushAll(); });
     // clang-format on
 }
 
@@ -115,6 +132,14 @@ void EngineEventHandler::handleUpdatedUser(const UserUpdatedEngineEvent& event)
 void EngineEventHandler::handleChangedMembership(qint64 userId)
 {
     m_dataSync.sendToMembersOf(m_engine->userToRoomRelationEngine()->roomIdsByUserId(userId));
+}
+
+void EngineEventHandler::handleUpdatedTextMessage(const TextMessage& message, const TextMessage& old)
+{
+    if (m_readMarks.take(message, old))
+        return;
+    m_readMarks.flush(message.m_textMessageId);
+    sendToEveryConnectionIn(message.m_roomId, TextMessageChangedEvent(message));
 }
 
 void EngineEventHandler::handleUpdatedAttachment(const Attachment& attachment)

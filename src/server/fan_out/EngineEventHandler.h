@@ -5,6 +5,7 @@
 #pragma once
 
 #include "server/fan_out/DataSyncRequiredEventSender.h"
+#include "server/fan_out/ReadMarkJoiner.h"
 #include "server/fan_out/ServerPropertyChangedEngineEventHandler.h"
 #include "server/sessions/ConnectionSelector.h"
 
@@ -23,10 +24,12 @@ public:
 
 private:
     void onEngineEvent(const EngineEvent& event);
+    void flushReadMarksBefore(const EngineEvent& event);
 
     void handleCreatedUser(qint64 userId);
     void handleUpdatedUser(const UserUpdatedEngineEvent& event);
     void handleChangedMembership(qint64 userId);
+    void handleUpdatedTextMessage(const TextMessage& message, const TextMessage& old);
     void handleUpdatedAttachment(const Attachment& attachment);
     void handleDeletedAttachment(const AttachmentDeletedEngineEvent& event);
     void sendUserPictureChangedEvent(qint64 userId);
@@ -44,5 +47,6 @@ private:
     const UserSessionPool* const m_sessions;
     const ConnectionSelector* const m_select;
     DataSyncRequiredEventSender m_dataSync;
+    ReadMarkJoiner m_readMarks;
     const ServerPropertyChangedEngineEventHandler m_serverPropertyHandler;
 };

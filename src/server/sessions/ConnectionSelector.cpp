@@ -70,6 +70,15 @@ TcpConnectionList ConnectionSelector::connectionsOfObservingUsers(qint64 userId)
     return connectionsByUserIds(m_engine->userEngine()->usersToNotifyAboutUserEvent(userId));
 }
 
+bool ConnectionSelector::hasMoreConnectedMembersThan(qsizetype count, qint64 roomId) const
+{
+    for (const qint64 userId : m_engine->userEngine()->userIdsByRoomId(roomId)) {
+        if (!connectionsByUserId(userId).isEmpty() && --count < 0)
+            return true;
+    }
+    return false;
+}
+
 // So it is when the saved sessions come back. Each is announced to its user and to his observers, and to look
 // for those would take the square of their number.
 bool ConnectionSelector::isNobodyConnected() const

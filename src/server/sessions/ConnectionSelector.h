@@ -40,6 +40,8 @@ public:
     // Those, and the administrators.
     TcpConnectionList connectionsOfObservingUsers(qint64 userId) const;
 
+    bool hasMoreConnectedMembersThan(qsizetype count, qint64 roomId) const;
+
 private:
     bool isNobodyConnected() const;
 
