@@ -10,6 +10,7 @@ TcpConnectionPool::TcpConnectionPool(CommitQueue* commitQueue, QObject* parent)
       m_commitQueue(commitQueue),
       m_strangerMemory(std::make_unique<StrangerMemory>()),
       m_decoder(std::make_unique<MessageDecoder>()),
+      m_encoder(std::make_unique<MessageEncoder>()),
       m_threads(std::make_unique<TcpSocketWorkerThreadPool>("TcpSocketWorkerThread"))
 {
 }
@@ -24,8 +25,9 @@ TcpConnectionPool::~TcpConnectionPool()
 void TcpConnectionPool::createConnection(QSslSocket* socket)
 {
     auto* connection = new TcpConnection(socket->peerAddress(), this);
-    connection->m_socketWorker = new TcpSocketWorker(socket, connection, m_threads->nextThread(),
-                                                     m_decoder.get(), m_strangerMemory.get(), m_timeouts);
+    connection->m_socketWorker =
+        new TcpSocketWorker(socket, connection, m_threads->nextThread(), m_decoder.get(), m_encoder.get(),
+                            m_strangerMemory.get(), m_timeouts);
     m_connectionsByConnectionId.insert(connection->connectionId(), connection);
 
     connect(connection, &TcpConnection::networkMessage, this, &TcpConnectionPool::networkMessage);

@@ -9,6 +9,7 @@
 
 class CommitQueue;
 class MessageDecoder;
+class MessageEncoder;
 class QSslSocket;
 class StrangerMemory;
 class TcpSocketWorkerThreadPool;
@@ -68,8 +69,9 @@ private:
     QHash<QByteArray, TcpConnectionList> m_connectionsByUserSessionId;
     TcpConnectionTimeouts m_timeouts;
 
-    // In this order: the worker threads use the first two until they end.
+    // In this order: the worker threads use the first three until they end.
     std::unique_ptr<StrangerMemory> m_strangerMemory;
     std::unique_ptr<MessageDecoder> m_decoder;
+    std::unique_ptr<MessageEncoder> m_encoder;
     std::unique_ptr<TcpSocketWorkerThreadPool> m_threads;
 };

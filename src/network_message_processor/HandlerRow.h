@@ -28,6 +28,7 @@ struct HandlerRow
 
     client_server_protocol::NetworkMessageType m_type;
     bool m_isServedBeforeLogin = false;
+    bool m_standsInLine = false; // see SynchronisationQueue.h
 
     // Empty for what is served before login.
     std::function<Permission(const Asker&, const NetworkMessage&)> m_rule = nullptr;
@@ -107,6 +108,13 @@ template<class Rule, class Result, class M, class... Rest>
 HandlerRow on(Rule rule, Result (*handler)(const M&, Rest...))
 {
     return detail::withRule<M>(detail::rowOf(handler), rule);
+}
+
+// For a request that looks at all rooms of its user. Its handler may run a while after its rule.
+inline HandlerRow inLine(HandlerRow row)
+{
+    row.m_standsInLine = true;
+    return row;
 }
 
 // For anybody, logged in or not.

@@ -5,6 +5,7 @@
 #include "network/NetworkMessageStatistician.h"
 #include "network/TcpConnection.h"
 #include "network_message_processor/HandlerTable.h"
+#include "network_message_processor/SynchronisationQueue.h"
 #include "network_message_processor/gate/Refusals.h"
 #include "server/TarnelServer.h"
 #include "server/sessions/UserSession.h"
@@ -66,10 +67,13 @@ NetworkMessageProcessor::NetworkMessageProcessor(TarnelServer* server, const Han
       m_server(server),
       m_services(services),
       m_table(HandlerTable::global()),
-      m_statistician(new NetworkMessageStatistician(this))
+      m_statistician(new NetworkMessageStatistician(this)),
+      m_synchronisations(std::make_unique<SynchronisationQueue>(server->engine()->textMessageEngine()))
 {
     m_statistician->setObjectName("[TCP] NetworkMessageStatistician");
 }
+
+NetworkMessageProcessor::~NetworkMessageProcessor() = default;
 
 void NetworkMessageProcessor::onNetworkMessage(const NetworkMessage& message, TcpConnection* connection)
 {
@@ -109,7 +113,12 @@ void NetworkMessageProcessor::processNetworkMessage(const NetworkMessage& messag
     // Only a rule grants, so there is a row.
     const RequestContext context(m_server, m_services, connection, session->userId(),
                                  session->userSessionId());
-    handle(*row, message, context, std::move(reply));
+    if (!row->m_standsInLine)
+        return handle(*row, message, context, std::move(reply));
+    m_synchronisations->run(connection, [row, context, request = std::shared_ptr(message.clone()),
+                                         reply = std::make_shared<AnyReply>(std::move(reply))] {
+        handle(*row, *request, context, std::move(*reply));
+    });
 }
 
 Permission NetworkMessageProcessor::checkPermission(const NetworkMessage& message, qint64 userId) const

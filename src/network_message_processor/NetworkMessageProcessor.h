@@ -13,6 +13,7 @@
 class AnyReply;
 class HandlerTable;
 class NetworkMessageStatistician;
+class SynchronisationQueue;
 class TarnelServer;
 class TcpConnection;
 struct HandlerRow;
@@ -24,6 +25,7 @@ public:
     using Request = client_server_protocol::Request;
 
     NetworkMessageProcessor(TarnelServer* server, const HandlerServices& services, QObject* parent);
+    ~NetworkMessageProcessor() override;
 
     TarnelServer* server() const { return m_server; }
 
@@ -54,4 +56,5 @@ private:
     const HandlerServices m_services;
     const HandlerTable& m_table;
     NetworkMessageStatistician* const m_statistician;
+    const std::unique_ptr<SynchronisationQueue> m_synchronisations;
 };

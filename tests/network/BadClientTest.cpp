@@ -129,6 +129,7 @@ TEST_F(BadClient, thatNeverReadsLosesWhatExceedsItsBacklog)
 {
     m_stranger.stopReading();
     const OutgoingMessage large = ServerErrorEvent(QString(4 * MiB, 'x'));
+    large.frame(Compression::Forbidden); // or it would still be in the making when the client reads again
     for (int i = 0; i < 30; ++i) {
         m_connection->sendToClient(large);
         expectNeighboursAreServed();

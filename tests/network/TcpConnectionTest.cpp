@@ -39,6 +39,18 @@ TEST_F(Connections, carryMessagesOfEveryWeightInOrderBothWays)
     EXPECT_THAT(m_log.take(QtWarningMsg), IsEmpty());
 }
 
+TEST_F(Connections, sendALargeMessageBeforeTheyClose)
+{
+    TestClient client(port());
+    TcpConnection* connection = connectionOf(client);
+    client.handshake();
+    connection->sendToClient(eventOfSize(5'000'000));
+    delete connection;
+
+    EXPECT_EQ(client.waitFor<ServerErrorEvent>().explanation().size(), 5'000'000);
+    EXPECT_TRUE(client.waitUntilClosed());
+}
+
 TEST_F(Connections, compressAsTheLastHandshakeAllows)
 {
     TestClient client(port());

@@ -26,12 +26,13 @@ constexpr int EncodingTimeMs = 1;
 } // namespace
 
 TcpSocketWorker::TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, TcpSocketWorkerThread* thread,
-                                 MessageDecoder* decoder, StrangerMemory* strangerMemory,
-                                 const TcpConnectionTimeouts& timeouts)
+                                 MessageDecoder* decoder, MessageEncoder* encoder,
+                                 StrangerMemory* strangerMemory, const TcpConnectionTimeouts& timeouts)
     : m_socket(socket),
       m_connection(connection),
       m_thread(thread),
       m_decoder(decoder),
+      m_encoder(encoder),
       m_endingTimeoutMs(timeouts.endingMs),
       m_lane(std::make_shared<RequestLane>(thread->mainMailbox(),
                                            [this, connection = m_connection] {
@@ -53,6 +54,8 @@ TcpSocketWorker::~TcpSocketWorker()
 {
     if (m_heavyFrame)
         m_heavyFrame->cancel();
+    if (m_slowEncoding)
+        m_slowEncoding->cancel();
     m_socket->disconnect(this);
     delete m_socket;
     qDebug() << "Destroyed;" << m_stats.toStringForLog();
@@ -163,15 +166,36 @@ void TcpSocketWorker::write(const Outgoing& outgoing)
 void TcpSocketWorker::encodeMessages()
 {
     const QDeadlineTimer end(EncodingTimeMs);
-    while (!m_unencoded.isEmpty()) {
-        const Outgoing outgoing = m_unencoded.dequeue();
-        if (std::holds_alternative<EndOfBreak>(outgoing))
-            m_lane->endBreak();
-        else if (isConnected())
-            m_writer.append(std::get<OutgoingMessage>(outgoing).frame(m_compression));
+    while (!m_unencoded.isEmpty() && !m_slowEncoding) {
+        const auto* message = std::get_if<OutgoingMessage>(&m_unencoded.head());
+        if (message && isConnected() && message->isSlowToEncode(m_compression))
+            return encodeFirstAside();
+        passFirstOn();
         if (!m_unencoded.isEmpty() && end.hasExpired())
             return scheduleTurn();
     }
+}
+
+void TcpSocketWorker::encodeFirstAside()
+{
+    m_slowEncoding = new QFutureWatcher<void>(this);
+    connect(m_slowEncoding, &QFutureWatcherBase::finished, this, [this] {
+        std::exchange(m_slowEncoding, nullptr)->deleteLater();
+        scheduleTurn();
+        const LogBudget::Scope logScope(m_logBudget.get());
+        passFirstOn();
+    });
+    m_slowEncoding->setFuture(
+        m_encoder->encodeAside(std::get<OutgoingMessage>(m_unencoded.head()), m_compression));
+}
+
+void TcpSocketWorker::passFirstOn()
+{
+    const Outgoing outgoing = m_unencoded.dequeue();
+    if (std::holds_alternative<EndOfBreak>(outgoing))
+        m_lane->endBreak();
+    else if (isConnected())
+        m_writer.append(std::get<OutgoingMessage>(outgoing).frame(m_compression));
 }
 
 void TcpSocketWorker::readMessages()

@@ -12,6 +12,7 @@
 #include "network/impl/FrameReader.h"
 #include "network/impl/FrameWriter.h"
 #include "network/impl/MessageDecoder.h"
+#include "network/impl/MessageEncoder.h"
 #include "network/impl/RequestLane.h"
 #include "network/impl/StrangerMemory.h"
 #include "network/impl/TcpSocketWorkerStats.h"
@@ -32,7 +33,7 @@ class TcpSocketWorker : public QObject
 public:
     // The public functions are for the main thread. This one takes the socket and moves to the given thread.
     TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, TcpSocketWorkerThread* thread,
-                    MessageDecoder* decoder, StrangerMemory* strangerMemory,
+                    MessageDecoder* decoder, MessageEncoder* encoder, StrangerMemory* strangerMemory,
                     const TcpConnectionTimeouts& timeouts);
     ~TcpSocketWorker() override;
 
@@ -66,6 +67,8 @@ private:
     void onLaneTakesBreak(const TcpConnection* connection);
     void write(const Outgoing& outgoing);
     void encodeMessages();
+    void encodeFirstAside();
+    void passFirstOn();
 
     void readMessages();
     bool mayTakeFrames() const;
@@ -88,11 +91,13 @@ private:
     const QPointer<TcpConnection> m_connection; // followed on the main thread only
     TcpSocketWorkerThread* const m_thread;
     MessageDecoder* const m_decoder;
+    MessageEncoder* const m_encoder;
     const int m_endingTimeoutMs;
 
     FrameReader m_reader;
     const std::shared_ptr<RequestLane> m_lane;
     QQueue<Outgoing> m_unencoded;
+    QFutureWatcher<void>* m_slowEncoding = nullptr; // of the first of them; the others wait
     FrameWriter m_writer;
     TcpSocketWorkerStats m_stats;
     const std::shared_ptr<LogBudget> m_logBudget;

@@ -149,7 +149,7 @@ HandlerRows historyRows()
     return {
         on(gate::readRoom, messagesOfThread),
         on(gate::readRoom, latestMessages),
-        on(gate::always, bundle),
+        inLine(on(gate::always, bundle)),
     };
 }
 

@@ -200,11 +200,15 @@ AttachmentsResponse attachmentsByIds(const AttachmentsRequest& request, const Re
 HandlerRows synchronisationRows()
 {
     return {
-        on(gate::always, messageSummaryChecksums),    on(gate::always, messagePages),
-        on(gate::always, messageIdsAndTimes),         on(gate::always, messagesByIds),
+        inLine(on(gate::always, messageSummaryChecksums)),
+        on(gate::always, messagePages),
+        on(gate::always, messageIdsAndTimes),
+        inLine(on(gate::always, messagesByIds)),
 
-        on(gate::always, attachmentSummaryChecksums), on(gate::readRoom, attachmentPages),
-        on(gate::always, attachmentIdsAndTimes),      on(gate::downloadAttachments, attachmentsByIds),
+        inLine(on(gate::always, attachmentSummaryChecksums)),
+        on(gate::readRoom, attachmentPages),
+        on(gate::always, attachmentIdsAndTimes),
+        on(gate::downloadAttachments, attachmentsByIds),
     };
 }
 

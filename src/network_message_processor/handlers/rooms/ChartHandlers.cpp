@@ -64,7 +64,7 @@ RoomsByRoomIdsResponse roomsByRoomIds(const RoomsByRoomIdsRequest& request, cons
 HandlerRows chartRows()
 {
     return {
-        on(gate::always, usersToRoomsChart),
+        inLine(on(gate::always, usersToRoomsChart)),
         on(gate::always, roomsByRoomIds),
     };
 }

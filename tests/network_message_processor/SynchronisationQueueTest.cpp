@@ -1,0 +1,69 @@
+#include "client_server_protocol/messages/Memberships.h"
+#include "client_server_protocol/messages/Pings.h"
+#include "client_server_protocol/messages/Synchronisation.h"
+#include "engine/Engine.h"
+#include "engine/messages/TextMessageEngine.h"
+#include "network/TcpConnectionPool.h"
+#include "server/TarnelServer.h"
+#include "support/server/ServerFixture.h"
+
+using namespace client_server_protocol;
+using namespace testing;
+
+namespace {
+
+// Ann's room holds more messages than are loaded in one pass.
+class FirstSynchronisation : public ServerFixture
+{
+protected:
+    FirstSynchronisation()
+    {
+        stop();
+        database().query("WITH RECURSIVE IDS(ID) AS (SELECT 1 UNION ALL SELECT ID + 1 FROM IDS LIMIT 20000) "
+                         "INSERT INTO TEXT_MESSAGE SELECT ID, 1, 1, 0, 0, 0, 'Hello', NULL, ID, ID FROM IDS");
+        restart();
+    }
+
+    // Right after the server has taken the next request.
+    void onRequest(const std::function<void(TcpConnection*)>& then)
+    {
+        QObject::connect(
+            server(), &TarnelServer::networkMessage, server(),
+            [then](const NetworkMessage&, TcpConnection* connection) { then(connection); },
+            Qt::SingleShotConnection);
+    }
+
+    const User ann = addUser("ann");
+    const Room room = addPublicRoom({ann});
+};
+
+} // namespace
+
+TEST_F(FirstSynchronisation, waitsForTheRoomsAndIsNotOvertakenByItsSendersNextRequest)
+{
+    TestClient& anns = logIn(ann);
+    bool wasLoadedAtOnce = true;
+    onRequest([&](TcpConnection*) { wasLoadedAtOnce = engine()->textMessageEngine()->preloadRooms(); });
+
+    anns.sendRaw(TestClient::frameOf(TextMessageSummaryChecksumsRequest(1, 100))
+                 + TestClient::frameOf(TcpPingRequest(2, 0, 0)));
+    anns.waitFor<TcpPingResponse>();
+
+    EXPECT_FALSE(wasLoadedAtOnce);
+    EXPECT_TRUE(engine()->textMessageEngine()->preloadRooms());
+    const auto isAnswer = [](const auto& message) {
+        return message->type() == TextMessageSummaryChecksumsResponse::Type;
+    };
+    EXPECT_TRUE(std::ranges::any_of(anns.inbox(), isAnswer));
+}
+
+TEST_F(FirstSynchronisation, goesOnWhenARequesterVanishes)
+{
+    TestClient& vanishing = logIn(ann);
+    TestClient& staying = logIn(ann);
+    onRequest([](TcpConnection* connection) { connection->deleteLater(); });
+    vanishing.send(UsersToRoomsChartRequest(1, QByteArray()));
+    ASSERT_TRUE(vanishing.waitUntilClosed());
+
+    EXPECT_EQ(staying.ask<UsersToRoomsChartRequest>(QByteArray()).chart().m_targetUserId, ann.m_userId);
+}
