@@ -73,6 +73,13 @@ Company::Company(int userCount, int commonRoomSize, int oldMessageCount)
     }
 }
 
+void Company::makeModerator(qint64 userId, qint64 roomId) const
+{
+    UserToRoomRelation membership = makeMembership(userId, roomId);
+    membership.m_properties.m_isModerator = true;
+    open()->userToRoomRelationDao()->insertOrReplaceUserToRoomRelation(membership);
+}
+
 ServerProgram startServer(const Company& company)
 {
     return ServerProgram(company.folder(), certificateFiles());
@@ -124,9 +131,14 @@ double exchangeLoginFrames(Crowd& crowd)
     });
 }
 
+void sendPing(Crowd::Client& client)
+{
+    client.send(TcpPingRequest(1, 0, 0));
+}
+
 void catchUp(Crowd& crowd)
 {
-    crowd.run([](Crowd::Client& client) { client.send(TcpPingRequest(1, 0, 0)); },
+    crowd.run(sendPing,
               [](Crowd::Client&, const Crowd::Arrival& arrival) { return arrival.is<TcpPingResponse>(); });
 }
 

@@ -19,6 +19,8 @@ public:
 
     // The old messages are spread evenly over the users, each in his private room.
     Company(int userCount, int commonRoomSize, int oldMessageCount = 0);
+
+    void makeModerator(qint64 userId, qint64 roomId) const;
 };
 
 // Both with the kind of certificate that the server makes for itself, and the real one with its default log.
@@ -38,6 +40,8 @@ struct UdpCredentials
 
 // Logs in as well, and gives what each client needs for the UDP port.
 std::vector<UdpCredentials> logInForUdp(Crowd& crowd);
+
+void sendPing(Crowd::Client& client);
 
 // Reads away all that has been sent so far.
 void catchUp(Crowd& crowd);
