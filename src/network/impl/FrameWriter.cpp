@@ -8,8 +8,9 @@ namespace {
 
 constexpr qint64 PortionSize = 256 * 1024;
 
-// Small frames are joined up to the size of a TLS record; apart they would take several times their size.
-constexpr qsizetype MaxJoinedSize = 16 * 1024;
+// Small frames are joined up to this size; apart they would take several times their size. And no more is
+// encrypted at a time: a socket keeps the largest buffer that it has needed for as long as it lives.
+constexpr qsizetype TlsRecordSize = 16 * 1024;
 
 } // namespace
 
@@ -25,7 +26,7 @@ void FrameWriter::append(const QByteArray& frame)
         return;
     }
 
-    if (!isEmpty() && m_outBuffer.last().size() + frame.size() <= MaxJoinedSize)
+    if (!isEmpty() && m_outBuffer.last().size() + frame.size() <= TlsRecordSize)
         m_outBuffer.last() += frame;
     else
         m_outBuffer.append(frame);
@@ -36,9 +37,10 @@ qint64 FrameWriter::flush()
 {
     const qint64 room = PortionSize - socketBacklogSize();
     qint64 total = 0;
-    while (!isEmpty() && total < room) {
+    while (!isEmpty() && total < room && m_socket->state() == QAbstractSocket::ConnectedState) {
         const QByteArrayView rest = QByteArrayView(m_outBuffer.first()).sliced(m_writtenOfFirst);
-        const qint64 written = m_socket->write(rest.data(), qMin(rest.size(), room - total));
+        const qint64 written =
+            m_socket->write(rest.data(), std::min<qint64>({rest.size(), room - total, TlsRecordSize}));
         if (written <= 0) {
             qCritical() << "QTcpSocket write error; peer:" << m_socket->peerAddress();
             break;
@@ -49,10 +51,9 @@ qint64 FrameWriter::flush()
             m_outBuffer.removeFirst();
             m_writtenOfFirst = 0;
         }
+        m_socket->flush();
     }
     m_unwrittenSize -= total;
-    if (total > 0)
-        m_socket->flush();
     return total;
 }
 
