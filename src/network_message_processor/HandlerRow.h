@@ -110,7 +110,7 @@ HandlerRow on(Rule rule, Result (*handler)(const M&, Rest...))
     return detail::withRule<M>(detail::rowOf(handler), rule);
 }
 
-// For a request that looks at all rooms of its user. Its handler may run a while after its rule.
+// For a request that may look at all rooms of its user. Its handler may run a while after its rule.
 inline HandlerRow inLine(HandlerRow row)
 {
     row.m_standsInLine = true;

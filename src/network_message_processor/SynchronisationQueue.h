@@ -1,6 +1,7 @@
-// Where the requests stand in line that look at all rooms of their user. After a start or a change in a large
-// room everybody sends them at once. They wait until the engine has the rooms at hand, and get only a few
-// milliseconds of each pass of the event loop, so that all other requests are served in between.
+// Where the requests stand in line that may look at all rooms of their user, and that everybody sends at
+// once: after a start, or after a change or a message in a large room. They wait until the engine has the
+// rooms at hand, and get only a few milliseconds of each pass of the event loop, so that others are served in
+// between.
 #pragma once
 
 #include <QPointer>

@@ -102,7 +102,7 @@ void setReadTimestamps(const MarksRequest& request, const RequestContext& contex
 
 HandlerRows readMarkRows()
 {
-    return {on(gate::always, setReadTimestamps)};
+    return {inLine(on(gate::always, setReadTimestamps))};
 }
 
 } // namespace handlers
