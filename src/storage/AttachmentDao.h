@@ -23,6 +23,7 @@ public:
 
     virtual Attachment findAttachmentByAttachmentId(qint64 attachmentId) = 0;
     virtual AttachmentSet selectAttachmentsByTextMessageId(qint64 textMessageId) = 0;
+    virtual AttachmentSet selectAttachmentsByTextMessageIds(const FlatSet<qint64>& textMessageIds) = 0;
     virtual AttachmentSet selectAttachmentsByAttachmentIds(const FlatSet<qint64>& attachmentIds) = 0;
 
     // Reads the whole table.

@@ -156,6 +156,7 @@ private:
         EXPECT_SAME(textMessageDao()->findTextMessageByTextMessageId(id));
         EXPECT_SAME(textMessageDao()->selectTextMessagesByTextMessageIds(ids));
         EXPECT_SAME(attachmentDao()->selectAttachmentsByTextMessageId(id));
+        EXPECT_SAME(attachmentDao()->selectAttachmentsByTextMessageIds(ids));
 
         const TextMessage message = m_reference->textMessageDao()->findTextMessageByTextMessageId(id);
         const qint64 roomId = message.m_roomId;

@@ -6,6 +6,7 @@
 #include "engine/EngineEvents.h"
 #include "engine/attachments/AttachmentEngine.h"
 #include "engine/rooms/RoomEngine.h"
+#include "storage/AttachmentDao.h"
 #include "storage/Storage.h"
 #include "storage/TextMessageDao.h"
 
@@ -93,10 +94,14 @@ bool TextMessageEngine::deleteTextMessageByTextMessageId(qint64 textMessageId)
 
     // The chart is let go before the first deletion, which would otherwise have to copy it.
     const QList<qint64> ids = deletionOrder(discussionChartByRoomId(message.m_roomId), textMessageId);
+    QHash<qint64, QList<qint64>> attachmentIds;
+    for (const Attachment& attachment : m_storage->attachmentDao()->selectAttachmentsByTextMessageIds(ids))
+        attachmentIds[attachment.m_textMessageId].append(attachment.m_attachmentId);
+
     for (const qint64 id : ids) {
         const TextMessage next = findTextMessageByTextMessageId(id);
         if (!next.isNull()) // a listener may have deleted it meanwhile
-            remove(next);
+            remove(next, attachmentIds.value(id));
     }
     return true;
 }
@@ -186,11 +191,10 @@ void TextMessageEngine::insert(const TextMessage& message)
     countAuthorsChanged(message);
 }
 
-void TextMessageEngine::remove(const TextMessage& message)
+void TextMessageEngine::remove(const TextMessage& message, const QList<qint64>& attachmentIds)
 {
-    AttachmentEngine* attachments = m_engine->attachmentEngine();
-    for (const Attachment& attachment : attachments->attachmentsByTextMessageId(message.m_textMessageId))
-        attachments->deleteAttachmentByAttachmentId(attachment.m_attachmentId);
+    for (const qint64 attachmentId : attachmentIds)
+        m_engine->attachmentEngine()->deleteAttachmentByAttachmentId(attachmentId);
 
     m_storage->textMessageDao()->deleteTextMessageByTextMessageId(message.m_textMessageId);
     countAuthorsChanged(message);

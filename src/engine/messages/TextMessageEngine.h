@@ -84,6 +84,6 @@ private:
     [[nodiscard]] bool checkCanBeCreated(const TextMessage& message) const;
     [[nodiscard]] bool checkSenderAndRoomExist(const TextMessage& message) const;
     void insert(const TextMessage& message);
-    void remove(const TextMessage& message);
+    void remove(const TextMessage& message, const QList<qint64>& attachmentIds);
     void countAuthorsChanged(const TextMessage& message);
 };

@@ -111,7 +111,8 @@ bool RoomEngine::clearChatHistory(qint64 roomId, const TimeRange& span)
     if (textMessageIds.isEmpty())
         return true;
 
-    const FlatSet<qint64> attachmentIds = attachmentIdsOf(textMessageIds);
+    const FlatSet<qint64> attachmentIds =
+        m_storage->attachmentDao()->selectAttachmentsByTextMessageIds(textMessageIds).attachmentIds();
     writeAllOrNothing([&] {
         m_engine->attachmentEngine()->deleteTransferTasksByAttachmentIds(attachmentIds);
         for (const qint64 attachmentId : attachmentIds)
@@ -201,17 +202,6 @@ QList<qint64> RoomEngine::textMessageIdsToClear(qint64 roomId, const TimeRange& 
             continue;
         ids.append(chart.childrenTextMessageIds(id).toList());
         ids.append(id);
-    }
-    return ids;
-}
-
-FlatSet<qint64> RoomEngine::attachmentIdsOf(const QList<qint64>& textMessageIds) const
-{
-    QList<qint64> ids;
-    for (const qint64 textMessageId : textMessageIds) {
-        for (const Attachment& attachment :
-             m_engine->attachmentEngine()->attachmentsByTextMessageId(textMessageId))
-            ids.append(attachment.m_attachmentId);
     }
     return ids;
 }

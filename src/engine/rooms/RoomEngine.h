@@ -37,5 +37,4 @@ public:
 
 private:
     QList<qint64> textMessageIdsToClear(qint64 roomId, const TimeRange& span) const;
-    FlatSet<qint64> attachmentIdsOf(const QList<qint64>& textMessageIds) const;
 };

@@ -59,6 +59,11 @@ public:
         return all<Attachment>("SELECT * FROM ATTACHMENT WHERE TEXT_MESSAGE_ID = ?", textMessageId);
     }
 
+    AttachmentSet selectAttachmentsByTextMessageIds(const FlatSet<qint64>& textMessageIds) override
+    {
+        return all<Attachment>({"SELECT * FROM ATTACHMENT WHERE TEXT_MESSAGE_ID IN (%1)", textMessageIds});
+    }
+
     AttachmentSet selectAttachmentsByAttachmentIds(const FlatSet<qint64>& attachmentIds) override
     {
         return all<Attachment>({"SELECT * FROM ATTACHMENT WHERE ATTACHMENT_ID IN (%1)", attachmentIds});

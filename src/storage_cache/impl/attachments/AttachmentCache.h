@@ -56,6 +56,10 @@ public:
     {
         return m_dao->selectAttachmentsByState(state);
     }
+    AttachmentSet selectAttachmentsByTextMessageIds(const FlatSet<qint64>& textMessageIds) override
+    {
+        return m_dao->selectAttachmentsByTextMessageIds(textMessageIds);
+    }
     FlatSet<qint64> attachmentIdsByUserId(qint64 userId) override
     {
         return m_dao->attachmentIdsByUserId(userId);
