@@ -3,6 +3,7 @@
 #include "app/Stage.h"
 #include "client_server_protocol/messages/Pings.h"
 #include "client_server_protocol/messages/Synchronisation.h"
+#include "common/RandomUtil.h"
 #include "storage/sqlite/SQLiteDatabase.h"
 #include "storage/sqlite/SQLiteStatement.h"
 
@@ -84,6 +85,37 @@ FIGURE(app, idleClients)
     report("processor time for that", {real.loginCpuSeconds, bare.loginCpuSeconds});
     report("the main thread's share of that", {real.mainThreadSeconds, real.loginCpuSeconds});
     report("one client's ping there and back among them", {real.pingSeconds, bare.pingSeconds});
+
+    const Company pairs(ClientCount, 1);
+    const Costs alone = costsOfCrowd<TcpPingResponse>(startServer(pairs), logIn);
+    report("memory for each, if they hear of only one other's presence", alone.kibPerClient,
+           bare.kibPerClient, "KiB");
+    report("processor time for such a login, beside a bare handshake",
+           {alone.loginCpuSeconds / ClientCount, bare.loginCpuSeconds / ClientCount}, atMost(1));
+}
+
+// Sockets keep their buffers.
+FIGURE(app, idleClientsAfterALargeMessage)
+{
+    constexpr int ReceiverCount = 500;
+    constexpr int TextSize = 500'000;
+    const Company company(ReceiverCount, ReceiverCount);
+    ServerProgram server = startServer(company);
+    Crowd crowd(server.port(), ReceiverCount);
+    logIn(crowd);
+    catchUp(crowd);
+
+    const CreateTextMessageRequest request(1, Company::CommonRoomId, /*parentTextMessageId=*/0,
+                                           TextMessageType::Regular, TextMarkupType::TextPlain,
+                                           RandomUtil::randomByteArray(TextSize / 2).toHex(),
+                                           TextMessageProperties().toByteArray());
+    const qint64 bytesBefore = server.residentBytes();
+    crowd.run(
+        [&](Crowd::Client& client) { client.index() == 0 ? client.send(request) : sendPing(client); },
+        [](Crowd::Client&, const Crowd::Arrival& arrival) { return arrival.is<TextMessageCreatedEvent>(); });
+    report("growth for each of 500 receivers, beside the message's size",
+           double(server.residentBytes() - bytesBefore) / ReceiverCount / 1024, TextSize / 1024.0, "KiB",
+           atMost(0.2));
 }
 
 FIGURE(app, restart)

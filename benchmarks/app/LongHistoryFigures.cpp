@@ -2,6 +2,7 @@
 #include "Figure.h"
 #include "app/Bystander.h"
 #include "app/Stage.h"
+#include "client_server_protocol/messages/Connection.h"
 #include "client_server_protocol/messages/Memberships.h"
 #include "client_server_protocol/messages/Rooms.h"
 #include "client_server_protocol/messages/Synchronisation.h"
@@ -115,7 +116,7 @@ void reportClearing(const QString& title, qint64 count, qint64 firstId, qint64 l
     const auto timeOf = [](qint64 id) { return Organisation::message(id, 1, 1).m_createdUtcMillis; };
     const ClearChatHistoryRequest request(1, Company::CommonRoomId,
                                           TimeRange(timeOf(firstId), timeOf(lastId + 1)));
-    reportDeleting<ClearChatHistoryResponse>(title, count, 0, EntityIdRange::of(firstId, lastId), request);
+    reportDeleting<DataSyncRequiredEvent>(title, count, 0, EntityIdRange::of(firstId, lastId), request);
 }
 
 } // namespace
