@@ -213,6 +213,28 @@ double mebibytesOf(qint64 bytes)
     return double(bytes) / (1 << 20);
 }
 
+// Asks as the first user, and reads no more of an answer than it must.
+class WebClient : public PlainClient
+{
+public:
+    using PlainClient::PlainClient;
+
+    void beginRequest(const QByteArray& methodAndPath, const QByteArray& moreHeaders = {})
+    {
+        write(methodAndPath + " HTTP/1.1\r\nHost: localhost\r\nAuthorization: Basic "
+              + QByteArray("user1:user1").toBase64() + "\r\n" + moreHeaders + "\r\n");
+    }
+
+    void readHeadOfAnswer()
+    {
+        QByteArray head;
+        while (!head.endsWith("\r\n\r\n"))
+            head += read(1);
+        if (!head.startsWith("HTTP/1.1 200"))
+            qFatal("The web API has answered %s", head.constData());
+    }
+};
+
 } // namespace
 
 FIGURE(app, oneLargeFile)
@@ -275,4 +297,55 @@ FIGURE(app, tenFilesAtOnce)
     report("memory growth, beside their output limits",
            mebibytesOf(server.peakResidentBytes() - memoryBefore), CrowdSize * OutputLimitMiB, "MiB",
            atMost(1));
+}
+
+FIGURE(app, oneLargeFileOverHttp)
+{
+    constexpr qint64 FileSize = ChunkSize * GibibyteChunkCount;
+    constexpr double MaxGrowthMiB = 64;
+    const auto reportSpeed = [](const QString& title, double seconds, double bareSeconds) {
+        report(title, GibibyteChunkCount / seconds, GibibyteChunkCount / bareSeconds, "MiB/s", atLeast(0.6));
+    };
+    const Company company(/*userCount=*/2, /*commonRoomSize=*/1);
+
+    const QByteArrayList chunks(GibibyteChunkCount, chunk());
+    moveBarely(chunks, company.folder()); // warms the system's cache
+    const auto [bareUp, bareVerification, bareDown] = moveBarely(chunks, company.folder());
+
+    ServerProgram server = startServer(company);
+    WebClient sender(server.port()), receiver(server.port());
+    Bystander bystander(server.port(), 1);
+    const qint64 memoryBefore = server.residentBytes();
+
+    const QByteArray opening = "--Boundary\r\nContent-Disposition: form-data; filename=film.mp4\r\n\r\n";
+    const QByteArray closing = "\r\n--Boundary--\r\n";
+    double up = 0;
+    const double upAndVerification = secondsAside([&] {
+        up = secondsOf([&] {
+            sender.beginRequest(
+                "POST /api/v1/share-files?roomId=" + QByteArray::number(Company::CommonRoomId),
+                "Content-Type: multipart/form-data; boundary=Boundary\r\nContent-Length: "
+                    + QByteArray::number(opening.size() + FileSize + closing.size()) + "\r\n");
+            sender.write(opening);
+            for (const QByteArray& bytes : chunks)
+                sender.write(bytes);
+            sender.write(closing);
+        });
+        sender.readHeadOfAnswer();
+    });
+    reportSpeed("upload of 1 GiB to its last byte, beside a bare TLS server", up, bareUp);
+    reportSpeed("to the answer, beside the same with a flush and a hash", upAndVerification,
+                bareUp + bareVerification);
+    bystander.reportLongestPing("during the upload");
+
+    const double down = secondsAside([&] {
+        receiver.beginRequest("GET /api/v1/attachments/1/film.mp4");
+        receiver.readHeadOfAnswer();
+        for (const QByteArray& bytes : chunks)
+            receiver.read(bytes.size());
+    });
+    reportSpeed("download, beside a bare TLS server", down, bareDown);
+    bystander.reportLongestPing("during the download");
+    report("memory growth, beside the limit", mebibytesOf(server.peakResidentBytes() - memoryBefore),
+           MaxGrowthMiB, "MiB", atMost(1));
 }

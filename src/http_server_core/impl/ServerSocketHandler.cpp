@@ -7,7 +7,6 @@ namespace http_server_core_impl {
 namespace {
 
 // How far a socket reads ahead. A body is taken from it at once; requests that wait for their turn are not.
-// With a megabyte the heap grows and shrinks for every piece of an upload, at eight times the cost.
 constexpr qint64 ReadBufferSize = 64 << 10;
 
 } // namespace
