@@ -5,6 +5,8 @@
 #include <QPointer>
 #include <QThread>
 
+#include <unistd.h>
+
 using namespace client_server_protocol;
 using namespace testing;
 
@@ -61,6 +63,27 @@ TEST_F(BadClient, isHeardAgainRightBehindDamagedBytes)
         EXPECT_FALSE(m_stranger.waitFor<TcpPingResponse>().isNull()) << complaint;
         EXPECT_TRUE(m_log.contains(complaint)) << complaint;
         m_log.take();
+    }
+}
+
+TEST_F(BadClient, isCutOffForBytesThatDoNotDecrypt)
+{
+    for (const bool saysGoodBye : {false, true}) {
+        TestClient client(port());
+        ASSERT_TRUE(isServed(client));
+        QTcpSocket beneath;
+        ASSERT_TRUE(beneath.setSocketDescriptor(dup(int(client.socket().socketDescriptor()))));
+        if (saysGoodBye)
+            client.socket().disconnectFromHost();
+        client.socket().abort();
+
+        // Piece by piece, so that some of it comes later than the good-bye.
+        EXPECT_TRUE(waitUntil([&] {
+            if (beneath.state() != QAbstractSocket::ConnectedState)
+                return true;
+            beneath.write(hex("17 0303 0020") + QByteArray(32, 'x'));
+            return false;
+        })) << saysGoodBye;
     }
 }
 

@@ -1,6 +1,7 @@
 #include "network/impl/TcpSocketProtocolResolver.h"
 
 #include "common/IpV4Address.h"
+#include "network/impl/EndOfTls.h"
 #include "network/impl/SslSocketLogger.h"
 #include "network/impl/TcpSocketWorkerThread.h"
 
@@ -115,6 +116,7 @@ void TcpSocketProtocolResolver::startEncryption()
 {
     awaitFirstBytes();
     m_socket->setSslConfiguration(m_sslConfiguration);
+    hangUpWhenTlsEnds(m_socket.get());
     m_socket->startServerEncryption();
 }
 
