@@ -25,21 +25,30 @@ constexpr std::array<quint32, ChecksumBlockSize + 1> checksumWeights = [] {
     return weights;
 }();
 
-} // namespace
-
 // h = h * 31 + byte, the bytes taken as signed. A block at a time, no product waits for the one before it.
-qint32 DataFrame::checksum(const QByteArray& data)
+// Every byte of every file passes here, so it is compiled a second time for processors with wider registers.
+#ifdef __x86_64__
+[[gnu::target_clones("avx2", "default")]]
+#endif
+quint32
+checksumOf(const char* at, const char* end)
 {
     quint32 sum = 0;
-    const char* at = data.cbegin();
-    for (; data.cend() - at >= ChecksumBlockSize; at += ChecksumBlockSize) {
+    for (; end - at >= ChecksumBlockSize; at += ChecksumBlockSize) {
         sum *= checksumWeights[0];
         for (int i = 0; i < ChecksumBlockSize; ++i)
             sum += checksumWeights[i + 1] * quint32(qint8(at[i]));
     }
-    for (; at != data.cend(); ++at)
+    for (; at != end; ++at)
         sum = sum * ChecksumFactor + quint32(qint8(*at));
-    return qint32(sum);
+    return sum;
+}
+
+} // namespace
+
+qint32 DataFrame::checksum(const QByteArray& data)
+{
+    return qint32(checksumOf(data.cbegin(), data.cend()));
 }
 
 DataFrame DataFrame::readFrom(QByteArray* buffer, int maxPayloadSize)
