@@ -1,6 +1,7 @@
 // What clients hear when the commit that they are waiting for fails.
 #include "client_server_protocol/messages/Presence.h"
 #include "client_server_protocol/messages/TextMessages.h"
+#include "common/CommitQueue.h"
 #include "engine/users/UserEngine.h"
 #include "server/TarnelServer.h"
 #include "server/presence/PresenceStatusManager.h"
@@ -91,6 +92,19 @@ TEST_F(LostWrites, endNoSessionForAPasswordThatHasNotChanged)
 
     ASSERT_TRUE(waitUntil([&] { return m_log.contains("; COMMIT"); }));
     EXPECT_FALSE(sessionOf(ann)->isEnding());
+}
+
+TEST_F(LostWrites, spareNoSessionWhenTheNextChangeOfThePasswordIsStored)
+{
+    LoggedInClient& ann = logIn(m_ann);
+    User changed = m_ann;
+    changed.m_passwordHash = User::passwordHash("lost");
+    ASSERT_TRUE(engine()->userEngine()->updateUser(changed));
+    engine()->commitQueue()->onRolledBack(); // as when SQLite drops the transaction in the middle of a pass
+    changed.m_passwordHash = User::passwordHash("stored");
+    ASSERT_TRUE(engine()->userEngine()->updateUser(changed));
+
+    EXPECT_TRUE(ann.waitUntilClosed());
 }
 
 } // namespace

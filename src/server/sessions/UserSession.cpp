@@ -73,11 +73,16 @@ void UserSession::end()
 
 void UserSession::endAfter(int delayMs)
 {
-    if (std::exchange(m_isEnding, true))
-        return;
-    m_needs.m_engine->commitQueue()->afterCommit(
-        this, [this, delayMs] { QTimer::singleShot(delayMs, this, &UserSession::end); },
-        /*ifLost=*/[this] { m_isEnding = false; });
+    // Even if it is ending already: the change that said so may have been lost while this one is stored.
+    const bool wasEnding = std::exchange(m_isEnding, true);
+    const auto startTimer = [this, delayMs] {
+        m_isEnding = true;
+        QTimer::singleShot(delayMs, this, &UserSession::end);
+    };
+    m_needs.m_engine->commitQueue()->afterCommit(this, startTimer, /*ifLost=*/[this, wasEnding] {
+        if (!wasEnding)
+            m_isEnding = false;
+    });
     emit m_needs.m_pool->userSessionEndScheduled(this);
 }
 
