@@ -20,6 +20,9 @@ constexpr int ListenBacklogSize = 65'535;
 // No client gets the last descriptors: the database, the log and the attachments need some too.
 constexpr qint64 ReservedDescriptorCount = 64;
 
+// The last is kept, suitable or not: whoever cannot use it will say why.
+constexpr int MaxPortDraws = 100;
+
 constexpr int MaxAcceptsPerPass = 256;
 constexpr int AcceptRetryMs = 100;
 constexpr int ComplaintIntervalMs = 10'000;
@@ -37,16 +40,16 @@ QSslConfiguration serverConfiguration(const SslCertificate& certificate)
 
 } // namespace
 
-TcpListener::TcpListener(const HostPort& hostPort, const SslCertificate& certificate, QObject* parent)
-    : QObject(parent),
-      m_sslConfiguration(serverConfiguration(certificate)),
+TcpListener::TcpListener(const HostPort& hostPort, const SslCertificate& certificate,
+                         const PortCheck& isSuitable)
+    : m_sslConfiguration(serverConfiguration(certificate)),
       m_openFileLimit(NetworkUtil::raiseOpenFileLimit())
 {
     qDebug().noquote() << "Preparing TcpListener, address: " + hostPort.toHostPortString() + "...";
 
     const QHostAddress address = NetworkUtil::listenAddress(hostPort.m_host);
     m_server.setListenBacklogSize(ListenBacklogSize);
-    if (address.isNull() || !m_server.listen(address, hostPort.m_port)) {
+    if (address.isNull() || !listen(address, hostPort.m_port, isSuitable)) {
         qCritical().noquote() << "Error in TcpListener, address: " + hostPort.toHostPortString() + ", error: "
                                      + (address.isNull() ? "The host is not an IP address"
                                                          : m_server.errorString());
@@ -65,6 +68,16 @@ TcpListener::TcpListener(const HostPort& hostPort, const SslCertificate& certifi
 }
 
 TcpListener::~TcpListener() = default;
+
+bool TcpListener::listen(const QHostAddress& address, quint16 port, const PortCheck& isSuitable)
+{
+    for (int draws = 1; m_server.listen(address, port); ++draws) {
+        if (port != 0 || !isSuitable || isSuitable(boundHostPort()) || draws == MaxPortDraws)
+            return true;
+        m_server.close();
+    }
+    return false;
+}
 
 HostPort TcpListener::boundHostPort() const
 {

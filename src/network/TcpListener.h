@@ -14,6 +14,8 @@
 #include <QSslSocket>
 #include <QTcpServer>
 
+#include <functional>
+
 class TcpSocketWorkerThreadPool;
 enum class Protocol;
 
@@ -22,8 +24,12 @@ class TcpListener : public QObject
     Q_OBJECT
 
 public:
+    // Asked about a port that the system has drawn. False has it draw another.
+    using PortCheck = std::function<bool(const HostPort&)>;
+
     // Ends the process with status -1 if it cannot listen. With a null certificate it refuses TLS.
-    TcpListener(const HostPort& hostPort, const SslCertificate& certificate, QObject* parent = nullptr);
+    TcpListener(const HostPort& hostPort, const SslCertificate& certificate,
+                const PortCheck& isSuitable = {});
     ~TcpListener() override;
 
     // With the port that the system has chosen, if 0 was asked for.
@@ -42,6 +48,7 @@ signals:
     void newWebSocketConnection(QTcpSocket* socket);
 
 private:
+    bool listen(const QHostAddress& address, quint16 port, const PortCheck& isSuitable);
     void acceptConnections();
     void incomingConnection(int socketDescriptor);
     void offer(Protocol protocol, std::unique_ptr<QSslSocket> socket);

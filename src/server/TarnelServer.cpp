@@ -81,7 +81,13 @@ void TarnelServer::restartTcpUdpListeners()
 {
     const HostPort hostPort = m_tcpListener ? m_tcpListener->boundHostPort() : m_config.m_listenHostPort;
     m_tcpListener.reset(); // frees the port
-    m_tcpListener = std::make_unique<TcpListener>(hostPort, m_sslCertificateManager->sslCertificate());
+
+    // The system draws a port that is free for TCP, and knows nothing of the relay that needs it too.
+    const auto reserveForUdp = [this](const HostPort& drawn) {
+        return m_udpDatagramProcessor->tryToReserve(drawn);
+    };
+    m_tcpListener =
+        std::make_unique<TcpListener>(hostPort, m_sslCertificateManager->sslCertificate(), reserveForUdp);
 
     connect(tcpListener(), &TcpListener::newDataFrameConnection, tcpConnectionPool(),
             &TcpConnectionPool::createConnection);

@@ -207,6 +207,20 @@ TEST_F(Listener, acceptsAgainAfterTheProcessRanOutOfDescriptors)
     EXPECT_TRUE(isServed(late));
 }
 
+TEST_F(Listener, drawsPortsUntilOneIsSuitableButNotForEver)
+{
+    QList<HostPort> drawn;
+    const TcpListener listener(HostPort("localhost", 0), {}, [&](const HostPort& hostPort) {
+        drawn.append(hostPort);
+        return drawn.size() == 3;
+    });
+    ASSERT_EQ(drawn.size(), 3);
+    EXPECT_EQ(listener.boundHostPort(), drawn.last());
+
+    EXPECT_NE(TcpListener(HostPort("localhost", 0), {}, [](const HostPort&) { return false; }).serverPort(),
+              0);
+}
+
 TEST(ListenerDeathTest, endsTheProcessWhenItCannotListen)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");

@@ -21,6 +21,14 @@ void UdpDatagramProcessor::post(Task task)
     m_thread->mailbox()->post([impl = m_impl, task = std::move(task)] { task(*impl); });
 }
 
+bool UdpDatagramProcessor::tryToReserve(const HostPort& hostPort)
+{
+    const std::shared_ptr<UdpSocket> socket = UdpSocket::bind(hostPort);
+    if (socket)
+        post([=](Impl& impl) { impl.replaceSocket(socket, hostPort); });
+    return socket != nullptr;
+}
+
 void UdpDatagramProcessor::restartUdpListener(const HostPort& hostPort)
 {
     post([=](Impl& impl) { impl.restartUdpListener(hostPort); });

@@ -21,6 +21,9 @@ public:
     UdpDatagramProcessor();
     ~UdpDatagramProcessor();
 
+    // Takes the port within the call, for the restartUdpListener that follows. False if it cannot be had.
+    [[nodiscard]] bool tryToReserve(const HostPort& hostPort);
+
     // If the port cannot be had, the application's event loop ends with code 1.
     void restartUdpListener(const HostPort& hostPort);
 

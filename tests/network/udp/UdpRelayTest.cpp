@@ -96,6 +96,24 @@ TEST_F(UdpRelay, speaksTheBytesThatClientsKnow)
               id + hex("18 0c000000 7e01 06 07000000 18 00000000"));
 }
 
+TEST_F(UdpRelay, reservesOnlyAFreePortAndHoldsItFromThenOn)
+{
+    QUdpSocket rival;
+    ASSERT_TRUE(rival.bind(host, 0, QUdpSocket::DontShareAddress));
+    port = rival.localPort();
+    const HostPort hostPort(host.toString(), port);
+    EXPECT_FALSE(relay.tryToReserve(hostPort));
+
+    rival.close();
+    ASSERT_TRUE(relay.tryToReserve(hostPort));
+    EXPECT_FALSE(rival.bind(host, port, QUdpSocket::DontShareAddress));
+
+    relay.restartUdpListener(hostPort);
+    Session& ann = join(1);
+    join(2);
+    EXPECT_THAT(whoHears(ann, Lobby), ElementsAre(1));
+}
+
 TEST_F(UdpRelay, numbersEachStreamThatSomebodyHears)
 {
     Session &ann = join(1, {}, {Lobby}), &bob = join(2, {Lobby}, {Lobby});

@@ -2,7 +2,6 @@
 
 #include "client_server_protocol/messages/Pings.h"
 #include "client_server_protocol/messages/Voice.h"
-#include "network/NetworkUtil.h"
 #include "network/impl/Mailbox.h"
 
 #include <QCoreApplication>
@@ -24,15 +23,18 @@ UdpDatagramProcessorImpl::UdpDatagramProcessorImpl(Mailbox* mailbox) : m_mailbox
     connect(&m_notifier, &QSocketNotifier::activated, this, &UdpDatagramProcessorImpl::onReadyRead);
 }
 
+void UdpDatagramProcessorImpl::replaceSocket(std::shared_ptr<UdpSocket> socket, const HostPort& hostPort)
+{
+    m_notifier.setEnabled(false);
+    m_socket = std::move(socket);
+    m_hostPort = hostPort;
+}
+
 void UdpDatagramProcessorImpl::restartUdpListener(const HostPort& hostPort)
 {
     // To close and bind the same port again would only lose the frames that wait in it.
-    if (!m_socket || hostPort != m_hostPort) {
-        m_notifier.setEnabled(false);
-        m_socket.reset();
-        m_socket = UdpSocket::bind(NetworkUtil::listenAddress(hostPort.m_host), hostPort.m_port);
-        m_hostPort = hostPort;
-    }
+    if (!m_socket || hostPort != m_hostPort)
+        replaceSocket(UdpSocket::bind(hostPort), hostPort);
     if (!m_socket) {
         qCritical() << "Failed to bind UDP socket to:" << hostPort.toHostPortString();
         QMetaObject::invokeMethod(qApp, [] { QCoreApplication::exit(CannotBindExitCode); });

@@ -17,6 +17,8 @@ public:
     // The mailbox brings the news of the main thread.
     explicit UdpDatagramProcessorImpl(Mailbox* mailbox);
 
+    // It is not read before restartUdpListener.
+    void replaceSocket(std::shared_ptr<UdpSocket> socket, const HostPort& hostPort);
     void restartUdpListener(const HostPort& hostPort);
     UdpConnectionPool& connections() { return m_connections; }
 

@@ -1,5 +1,7 @@
 #include "network/udp/impl/UdpSocket.h"
 
+#include "network/NetworkUtil.h"
+
 #include <QUdpSocket>
 #include <QVariant>
 
@@ -90,11 +92,12 @@ struct UdpSocket::Batch
     Slot m_slots[BatchSize];
 };
 
-std::unique_ptr<UdpSocket> UdpSocket::bind(const QHostAddress& address, quint16 port)
+std::unique_ptr<UdpSocket> UdpSocket::bind(const HostPort& hostPort)
 {
     // Qt sets the socket up, so that an address means the same here as for the TCP port.
+    const QHostAddress address = NetworkUtil::listenAddress(hostPort.m_host);
     QUdpSocket socket;
-    if (address.isNull() || !socket.bind(address, port, QAbstractSocket::ShareAddress))
+    if (address.isNull() || !socket.bind(address, hostPort.m_port, QAbstractSocket::ShareAddress))
         return nullptr;
     socket.setSocketOption(QAbstractSocket::ReceiveBufferSizeSocketOption, SocketBufferSize);
     socket.setSocketOption(QAbstractSocket::SendBufferSizeSocketOption, SocketBufferSize);

@@ -2,7 +2,9 @@
 // that it reads, which is as much as all other work on a frame of a call.
 #pragma once
 
-#include <QHostAddress>
+#include "common/HostPort.h"
+
+#include <QByteArray>
 
 #include <netinet/in.h>
 
@@ -33,7 +35,7 @@ public:
     };
 
     // Nullptr if the port cannot be had.
-    static std::unique_ptr<UdpSocket> bind(const QHostAddress& address, quint16 port);
+    static std::unique_ptr<UdpSocket> bind(const HostPort& hostPort);
     ~UdpSocket();
     Q_DISABLE_COPY_MOVE(UdpSocket)
 
