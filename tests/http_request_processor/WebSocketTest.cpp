@@ -9,48 +9,22 @@
 #include "http_request_processor/web_socket/WebSocketServer.h"
 #include "server/TarnelServer.h"
 #include "support/http/HttpTestClient.h"
+#include "support/http/WebSocketTestClient.h"
 #include "support/server/ServerFixture.h"
 #include "support/storage/FullDisk.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QTcpServer>
-#include <QWebSocket>
 
 namespace {
 
-class Browser
+class Browser : public WebSocketTestClient
 {
 public:
-    Browser(quint16 port, const QString& cookies)
-    {
-        QSslConfiguration configuration = QSslConfiguration::defaultConfiguration();
-        configuration.setPeerVerifyMode(QSslSocket::VerifyNone);
-        configuration.setCaCertificates({});
-        m_socket.setSslConfiguration(configuration);
-        QObject::connect(&m_socket, &QWebSocket::textMessageReceived,
-                         [this](const QString& text) { m_texts += text; });
-        QObject::connect(&m_socket, &QWebSocket::connected, [this] { m_wasOpen = true; });
+    using WebSocketTestClient::WebSocketTestClient;
 
-        QNetworkRequest request(QString("wss://127.0.0.1:%1/api/v1/events").arg(port));
-        request.setRawHeader("Cookie", cookies.toUtf8());
-        m_socket.open(request);
-        EXPECT_TRUE(waitUntil([&] { return m_wasOpen; }));
-    }
-
-    // All that the server has sent so far: its pong comes behind it.
-    QStringList takeTexts()
-    {
-        bool hasPong = false;
-        const QObject scope;
-        QObject::connect(&m_socket, &QWebSocket::pong, &scope, [&] { hasPong = true; });
-        runPendingEvents();
-        m_socket.ping();
-        EXPECT_TRUE(waitUntil([&] { return hasPong || !m_socket.isValid(); }) && hasPong);
-        return std::exchange(m_texts, {});
-    }
-
-    // The same in short: "Type name/unread count" for a room, "Type text/comments/attachments" for messages.
+    // The texts in short: "Type name/unread count" for a room, "Type text/comments/attachments" for messages.
     QStringList takeEvents()
     {
         QStringList events;
@@ -72,18 +46,6 @@ public:
         }
         return events;
     }
-
-    // Waits for it: the code and the reason.
-    QString closure()
-    {
-        if (!waitUntil([&] { return m_socket.state() == QAbstractSocket::UnconnectedState; }))
-            return "still open";
-        return QString("%1 %2").arg(m_socket.closeCode()).arg(m_socket.closeReason()).trimmed();
-    }
-
-    QStringList m_texts;
-    bool m_wasOpen = false;
-    QWebSocket m_socket;
 };
 
 class WebSockets : public ServerFixture
