@@ -14,26 +14,25 @@ using namespace client_server_protocol;
 namespace {
 
 constexpr int TalkerCount = 50;
-constexpr int MessagesPerTalker = 400;
-constexpr int MessageCount = TalkerCount * MessagesPerTalker;
+constexpr int MessageCount = 20'000;
 
 constexpr int LargeRoomSize = 1'000;
 constexpr int AnnouncementCount = 101;
 
 // Each client sends its next message when it has the answer to the last. Gives messages per second.
 template<class Answer>
-double talk(Crowd& crowd)
+double talk(Crowd& crowd, int talkerCount = TalkerCount)
 {
     std::vector<QByteArray> frames;
-    for (int i = 0; i < TalkerCount; ++i)
+    for (int i = 0; i < talkerCount; ++i)
         frames.push_back(TestClient::frameOf(typicalMessageTo(Company::privateRoomIdOf(i))));
-    std::vector<int> answerCounts(TalkerCount);
+    std::vector<int> answerCounts(talkerCount);
 
     const auto send = [&](Crowd::Client& client) { client.sendFrame(frames[client.index()]); };
     return MessageCount / crowd.run(send, [&](Crowd::Client& client, const Crowd::Arrival& arrival) {
         if (!arrival.is<Answer>())
             return false;
-        if (++answerCounts[client.index()] == MessagesPerTalker)
+        if (++answerCounts[client.index()] == MessageCount / talkerCount)
             return true;
         send(client);
         return false;
@@ -129,6 +128,31 @@ FIGURE(app, privateMessages)
     report("beside the slower of the two", rate, std::min(echoRate, commitRate), "/s", atLeast(0.5));
     report("processor time for a message (3 frames out), beside an echo's", cpu);
     report("the main thread's share of that", mainThread);
+}
+
+FIGURE(app, answersAfterTheCommit)
+{
+    for (const int count : {TalkerCount, 10 * TalkerCount}) {
+        const Company bareCompany(count, /*commonRoomSize=*/1);
+        ServerProgram bareServer = startBareServer(BARE_SERVER, {"--database", bareCompany.path()});
+        Crowd bareCrowd(bareServer.port(), count);
+        exchangeLoginFrames(bareCrowd);
+
+        const Company company(count, /*commonRoomSize=*/1);
+        ServerProgram server = startServer(company);
+        Crowd crowd(server.port(), count);
+        logIn(crowd);
+
+        // In turns, and the best round of each counts: a disk has its moods.
+        double rate = 0, bareRate = 0;
+        for (int round = 0; round < 3; ++round) {
+            bareRate = std::max(bareRate, talk<CreateTextMessageRequest>(bareCrowd, count));
+            rate = std::max(rate, talk<CreateTextMessageResponse>(crowd, count));
+            catchUp(crowd);
+        }
+        report(QString("%1 clients, beside a bare TLS server that commits in groups").arg(count), rate,
+               bareRate, "/s", count == TalkerCount ? std::optional(atLeast(0.7)) : std::nullopt);
+    }
 }
 
 FIGURE(app, largeRoom)

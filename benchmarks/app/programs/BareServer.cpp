@@ -2,23 +2,30 @@
 // whatever it receives. Only a new text message or a video frame goes to all clients instead, and the
 // confirmation of a frame to none.
 //
-//     bare-server <certificate file> <key file> [<data file>]
+//     bare-server <certificate file> <key file> [<data file> | --database <file>]
 //
 // With a data file it moves that instead. A client begins with a number on a line: so many bytes follow,
 // which are written to the file and then confirmed with one byte; or, after a 0, he is sent the file.
+//
+// With a database it stores each request for a new message, and sends it back after the commit that all
+// requests of a pass of the event loop share.
 #include "client_server_protocol/NetworkMessageType.h"
 #include "network/NetworkUtil.h"
 #include "network/tls/SslCertificateFactory.h"
 #include "serialization/DataFrame.h"
+#include "storage/sqlite/SQLiteDatabase.h"
+#include "storage/sqlite/SQLiteStatement.h"
 
 #include <QCoreApplication>
 #include <QFile>
 #include <QSslConfiguration>
 #include <QSslSocket>
 #include <QTcpServer>
+#include <QTimer>
 #include <QtEndian>
 
 #include <cstdio>
+#include <optional>
 
 namespace {
 
@@ -81,11 +88,55 @@ private:
     qint64 m_expectedSize = 0;
 };
 
+class GroupCommitter
+{
+public:
+    explicit GroupCommitter(const QString& path) : m_database(path)
+    {
+        m_timer.setSingleShot(true);
+        m_timer.callOnTimeout([this] { commitAndAnswer(); });
+    }
+
+    void store(QSslSocket* sender, qint64 clientIndex, const QByteArray& bytes)
+    {
+        if (m_waiting.isEmpty()) {
+            m_database.exec("BEGIN");
+            m_timer.start(0);
+        }
+        m_insert.bind(1, clientIndex);
+        m_insert.bind(2, bytes);
+        m_insert.exec();
+        m_insert.reset();
+        m_waiting.append({sender, bytes});
+    }
+
+private:
+    void commitAndAnswer()
+    {
+        m_database.exec("COMMIT");
+        for (const auto& [sender, bytes] : std::exchange(m_waiting, {})) {
+            sender->write(bytes);
+            sender->flush();
+        }
+    }
+
+    SQLiteDatabase m_database;
+    SQLiteStatement m_insert{
+        "INSERT INTO TEXT_MESSAGE VALUES (NULL, ?1 + 1, ?1 / 2 + 2, 0, 0, 0, ?2, NULL, 0, 0)", &m_database};
+    QList<std::pair<QSslSocket*, QByteArray>> m_waiting;
+    QTimer m_timer;
+};
+
 class BareServer : public QTcpServer
 {
 public:
-    BareServer(const SslCertificate& certificate, const QString& dataPath) : m_dataPath(dataPath)
+    BareServer(const SslCertificate& certificate, const QStringList& options)
     {
+        if (options.value(0) == "--database")
+            m_committer.emplace(options.value(1));
+        else
+            m_dataPath = options.value(0);
+
         m_configuration.setLocalCertificate(certificate.certificate());
         m_configuration.setPrivateKey(certificate.privateKey());
         m_configuration.setCaCertificates({});
@@ -115,13 +166,16 @@ private:
         const QByteArray bytes = sender->readAll();
         if (code == Type::SvcVideoFrameEventConfirmationCommand)
             return;
+        if (code == Type::CreateTextMessageRequest && m_committer)
+            return m_committer->store(sender, m_sockets.indexOf(sender), bytes);
         for (QSslSocket* receiver : isForAll(code) ? m_sockets : QList{sender}) {
             receiver->write(bytes);
             receiver->flush();
         }
     }
 
-    const QString m_dataPath;
+    QString m_dataPath;
+    std::optional<GroupCommitter> m_committer;
     QSslConfiguration m_configuration = QSslConfiguration::defaultConfiguration();
     QList<QSslSocket*> m_sockets;
 };
@@ -134,7 +188,7 @@ int main(int argc, char** argv)
     const QCoreApplication application(argc, argv);
     const QStringList arguments = QCoreApplication::arguments();
     BareServer server(SslCertificateFactory::createFromFile(arguments.value(1), arguments.value(2), {}),
-                      arguments.value(3));
+                      arguments.mid(3));
     server.setListenBacklogSize(int(NetworkUtil::raiseOpenFileLimit()));
     if (!server.listen(QHostAddress::LocalHost))
         return EXIT_FAILURE;
