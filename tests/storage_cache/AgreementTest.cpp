@@ -156,7 +156,13 @@ private:
         EXPECT_SAME(textMessageDao()->findTextMessageByTextMessageId(id));
         EXPECT_SAME(textMessageDao()->selectTextMessagesByTextMessageIds(ids));
         EXPECT_SAME(attachmentDao()->selectAttachmentsByTextMessageId(id));
-        EXPECT_SAME(attachmentDao()->selectAttachmentsByTextMessageIds(ids));
+
+        AttachmentSet ofBoth;
+        for (const qint64 each : ids) {
+            for (const Attachment& attachment : attachments()->selectAttachmentsByTextMessageId(each))
+                ofBoth.insert(attachment);
+        }
+        EXPECT_EQ(attachments()->selectAttachmentsByTextMessageIds(ids), ofBoth);
 
         const TextMessage message = m_reference->textMessageDao()->findTextMessageByTextMessageId(id);
         const qint64 roomId = message.m_roomId;

@@ -111,9 +111,11 @@ bool RoomEngine::clearChatHistory(qint64 roomId, const TimeRange& span)
     if (textMessageIds.isEmpty())
         return true;
 
-    const FlatSet<qint64> attachmentIds =
-        m_storage->attachmentDao()->selectAttachmentsByTextMessageIds(textMessageIds).attachmentIds();
+    FlatSet<qint64> attachmentIds;
     writeAllOrNothing([&] {
+        // Within the transaction, where a query need not lock the file for itself.
+        attachmentIds =
+            m_storage->attachmentDao()->selectAttachmentsByTextMessageIds(textMessageIds).attachmentIds();
         m_engine->attachmentEngine()->deleteTransferTasksByAttachmentIds(attachmentIds);
         for (const qint64 attachmentId : attachmentIds)
             m_storage->attachmentDao()->deleteAttachmentByAttachmentId(attachmentId);

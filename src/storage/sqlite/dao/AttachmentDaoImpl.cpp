@@ -59,9 +59,22 @@ public:
         return all<Attachment>("SELECT * FROM ATTACHMENT WHERE TEXT_MESSAGE_ID = ?", textMessageId);
     }
 
+    // Few messages have attachments, so the index says which id to try next. A list of all the ids would cost
+    // half as much to compile as it does to delete their messages.
     AttachmentSet selectAttachmentsByTextMessageIds(const FlatSet<qint64>& textMessageIds) override
     {
-        return all<Attachment>({"SELECT * FROM ATTACHMENT WHERE TEXT_MESSAGE_ID IN (%1)", textMessageIds});
+        QList<Attachment> attachments;
+        for (auto id = textMessageIds.begin(); id != textMessageIds.end();) {
+            const auto nextId = first<std::optional<qint64>>(
+                "SELECT TEXT_MESSAGE_ID FROM ATTACHMENT WHERE TEXT_MESSAGE_ID >= ? ORDER BY TEXT_MESSAGE_ID",
+                *id);
+            if (!nextId)
+                break;
+            if (textMessageIds.contains(*nextId))
+                attachments += selectAttachmentsByTextMessageId(*nextId).toList();
+            id = std::upper_bound(id, textMessageIds.end(), *nextId);
+        }
+        return attachments;
     }
 
     AttachmentSet selectAttachmentsByAttachmentIds(const FlatSet<qint64>& attachmentIds) override
