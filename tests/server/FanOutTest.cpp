@@ -34,6 +34,27 @@ TEST_F(FanOut, carriesTheLifeOfAMessageToTheMembersOnly)
         EXPECT_THAT(client->takeEverything(), IsEmpty());
 }
 
+TEST_F(FanOut, keepsTheDeletionsOfOnePassInOrderAndToTheirRooms)
+{
+    QList<TextMessage> messages;
+    for (int i = 0; i < 4; ++i)
+        messages.append(addTextMessage(ann, room));
+    messages.append(addTextMessage(eve, evesRoom));
+    engine()->attachmentEngine()->createAttachment(messages[2].m_textMessageId, "a.txt", 3);
+    settle();
+
+    for (const TextMessage& message : messages)
+        engine()->textMessageEngine()->deleteTextMessageByTextMessageId(message.m_textMessageId);
+
+    QStringList seen;
+    for (const auto& event : bobs.takeEverything()) {
+        const auto* deleted = event->as<TextMessageDeletedEvent>();
+        seen += deleted ? QString::number(deleted->textMessageId()) : QString(event->type().name());
+    }
+    EXPECT_EQ(seen, (QStringList{"1", "2", "AttachmentDeletedEvent", "3", "4"}));
+    EXPECT_EQ(whoGot<TextMessageDeletedEvent>(), "ann ann ann ann eve");
+}
+
 TEST_F(FanOut, carriesTheLifeOfAnAttachmentToTheMembersOnly)
 {
     AttachmentEngine* attachments = engine()->attachmentEngine();

@@ -130,8 +130,8 @@ TEST_F(JoinedReadMarks, tellOfAllThatIsStoredAndOfNothingThatIsLost)
     messages()->deleteTextMessageByTextMessageId(id);
     {
         const FullDisk fullDisk;
-        EXPECT_EQ(seen(), "4");
+        EXPECT_EQ(seen(), "");
     }
-    EXPECT_EQ(messages()->findTextMessageByTextMessageId(id).m_properties.m_textMessageReadTimestamps.size(),
-              4);
+    messages()->deleteTextMessageByTextMessageId(id);
+    EXPECT_EQ(seen(), "4 Deleted");
 }

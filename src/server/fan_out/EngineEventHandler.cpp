@@ -37,6 +37,7 @@ EngineEventHandler::EngineEventHandler(const ServerDelays& delays, const Engine*
       m_select(select),
       m_dataSync(delays, engine, select),
       m_readMarks(delays.joinedReadMarksMs, engine->commitQueue(), select),
+      m_deletedMessages(engine->commitQueue(), select, &m_readMarks),
       m_serverPropertyHandler(engine, sessions, select)
 {
     connect(m_engine, &Engine::engineEvent, this, &EngineEventHandler::onEngineEvent);
@@ -74,8 +75,7 @@ void EngineEventHandler::onEngineEvent(const EngineEvent& event)
                 handleUpdatedTextMessage(message, e.oldTextMessages().find(message.m_textMessageId));
         },
         [this](const TextMessageDeletedEngineEvent& e) {
-            const TextMessage& message = e.textMessage();
-            sendToRoom(message.m_roomId, TextMessageDeletedEvent(message.m_textMessageId));
+            m_deletedMessages.send(e.textMessage().m_roomId, e.textMessage().m_textMessageId);
         },
 
         [this](const AttachmentCreatedEngineEvent& e) {
@@ -93,7 +93,6 @@ void EngineEventHandler::flushReadMarksBefore(const EngineEvent& event)
 {
     // clang-format off
     visit(event,
-        [this](const TextMessageDeletedEngineEvent& e) { m_readMarks.flush(e.textMessage().m_textMessageId); },
         [this](const AttachmentCreatedEngineEvent& e)  { m_readMarks.flush(e.attachment().m_textMessageId); },
         [this](const AttachmentUpdatedEngineEvent& e)  { m_readMarks.flush(e.attachment().m_textMessageId); },
         [this](const AttachmentDeletedEngineEvent& e)  { m_readMarks.flush(e.textMessageId()); },

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "server/fan_out/DataSyncRequiredEventSender.h"
+#include "server/fan_out/DeletedMessagesSender.h"
 #include "server/fan_out/ReadMarkJoiner.h"
 #include "server/fan_out/ServerPropertyChangedEngineEventHandler.h"
 #include "server/sessions/ConnectionSelector.h"
@@ -48,5 +49,6 @@ private:
     const ConnectionSelector* const m_select;
     DataSyncRequiredEventSender m_dataSync;
     ReadMarkJoiner m_readMarks;
+    DeletedMessagesSender m_deletedMessages;
     const ServerPropertyChangedEngineEventHandler m_serverPropertyHandler;
 };
