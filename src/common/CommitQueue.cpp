@@ -26,7 +26,7 @@ void CommitQueue::inOrder(const QObject* context, Task task)
 void CommitQueue::onRolledBack(Mark since)
 {
     m_hasLostWrites = true;
-    for (size_t i = since; i < m_waiting.size(); ++i) {
+    for (size_t i = since - std::min(since, m_takenCount); i < m_waiting.size(); ++i) {
         Entry& entry = m_waiting[i];
         if (std::exchange(entry.m_dependsOnWrites, false))
             entry.m_task = std::move(entry.m_ifLost);
@@ -46,6 +46,7 @@ void CommitQueue::onTransactionEnded()
     while (!m_waiting.empty() && !m_isTransactionOpen) {
         const Entry entry = std::move(m_waiting.front());
         m_waiting.pop_front();
+        ++m_takenCount;
         run(entry);
     }
 }

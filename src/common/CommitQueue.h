@@ -35,7 +35,7 @@ public:
 
     // The writes since the mark, or all of the transaction, have been undone. That takes effect at its end.
     using Mark = size_t;
-    Mark mark() const { return m_waiting.size(); }
+    Mark mark() const { return m_takenCount + m_waiting.size(); } // grows with every task
     void onRolledBack(Mark since = 0);
 
 signals:
@@ -55,6 +55,7 @@ private:
     void run(const Entry& entry);
 
     std::deque<Entry> m_waiting;
+    size_t m_takenCount = 0;
     bool m_isTransactionOpen = false;
     bool m_hasLostWrites = false;
 };
