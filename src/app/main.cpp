@@ -29,7 +29,6 @@ int main(int argc, char** argv)
     std::signal(SIGXFSZ, SIG_IGN);
 
     keepFreedMemoryForReuse();
-    std::signal(SIGXFSZ, SIG_IGN); // an upload beyond the limit for files must fail, not end the server
     ExecutionMonitor::setCrashReportCallbackFunction(CoreCrashReporter::onCrashReport);
 
     // The sockets of HTTP and WebSocket clients belong to this thread: idle ones must not slow it down.

@@ -166,6 +166,9 @@ private:
 
     void write(ArgType::Value type, QByteArrayView bytes)
     {
+        // They may be this list's own, which making room would free.
+        const bool areOwn = quintptr(bytes.data()) - quintptr(m_bytes.constData()) < quintptr(m_bytes.size());
+        const QByteArray keptAlive = areOwn ? m_bytes : QByteArray();
         std::copy(bytes.begin(), bytes.end(), writeHeader(type, bytes.size(), bytes.size()));
     }
 

@@ -214,3 +214,17 @@ TEST(ArgReader, hasFailedAlreadyOverBytesThatAreNoList)
     EXPECT_EQ(reader.errorText(), "Cannot create ArgList from QByteArray");
     EXPECT_FALSE(ArgReader(QByteArray()).hasError());
 }
+
+TEST(ArgList, takesItsOwnBytesAsAnItem)
+{
+    ArgList args;
+    args.appendString("first");
+    for (int round = 0; round < 10; ++round) {
+        const QByteArray before(args.data().constData(), args.data().size());
+        args.appendByteArray(args.data());
+
+        QByteArray item;
+        ASSERT_TRUE(args.getByteArray(args.size() - 1, &item));
+        EXPECT_EQ(item, before);
+    }
+}

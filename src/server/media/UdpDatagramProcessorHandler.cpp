@@ -8,6 +8,7 @@
 #include "network/udp/UdpDatagramProcessor.h"
 #include "server/sessions/UserSessionPool.h"
 
+#include <QScopeGuard>
 #include <QSet>
 
 namespace {
@@ -47,7 +48,9 @@ UdpDatagramProcessorHandler::UdpDatagramProcessorHandler(UdpDatagramProcessor* r
         relay->onUserSessionUdpCryptKeyChanged(session->userSessionId(), session->udpCryptKey());
     });
 
-    const auto renew = [this] { readOrRenewLater([this] { sendRoomsOfEverybody(); }); };
+    const auto renew = [this] {
+        catchDatabaseFailure(m_engine, [this] { readOrRenewLater([this] { sendRoomsOfEverybody(); }); });
+    };
     m_renewalTimer.setSingleShot(true);
     connect(&m_renewalTimer, &GreenTimer::timeout, this, renew);
     connect(engine->commitQueue(), &CommitQueue::writesLost, this, renew);
@@ -55,18 +58,17 @@ UdpDatagramProcessorHandler::UdpDatagramProcessorHandler(UdpDatagramProcessor* r
             [this](const EngineEvent& event) { readOrRenewLater([&] { onEngineEvent(event); }); });
 }
 
-// A database that cannot be read must neither fail the change of which we only hear, nor leave the relay
-// behind for good.
+// A database that cannot be read must not leave the relay behind for good. The exception passes: SQLite may
+// have dropped the very write of which we are hearing.
 template<class Read>
 void UdpDatagramProcessorHandler::readOrRenewLater(const Read& read)
 {
-    bool hasRead = false;
-    catchDatabaseFailure(m_engine, [&] {
-        read();
-        hasRead = true;
+    auto unlessRead = qScopeGuard([this] {
+        if (!m_renewalTimer.isActive())
+            m_renewalTimer.start(RenewalRetryMs);
     });
-    if (!hasRead && !m_renewalTimer.isActive())
-        m_renewalTimer.start(RenewalRetryMs);
+    read();
+    unlessRead.dismiss();
 }
 
 void UdpDatagramProcessorHandler::onUserSessionCreated(const UserSession* session)
