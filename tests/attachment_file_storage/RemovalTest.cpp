@@ -2,6 +2,7 @@
 #include "client_server_protocol/messages/Rooms.h"
 #include "client_server_protocol/messages/TextMessages.h"
 #include "engine/users/UserEngine.h"
+#include "support/LogCapture.h"
 #include "support/server/AttachmentFixture.h"
 #include "support/storage/FullDisk.h"
 
@@ -47,8 +48,11 @@ TEST_F(Removal, followsEveryKindOfDeletionAndSparesTheOthers)
         SCOPED_TRACE(&deletion - deletions);
         const TextMessage message = addTextMessage(eve, addPublicRoom({admin, eve}));
         const qint64 id = uploadWithThumbnail(eves, message.m_textMessageId);
+        const LogCapture log;
         deletion(stored(id));
         EXPECT_TRUE(waitUntil([&] { return !QFileInfo(pathOf(id)).dir().exists(); }));
+        const bool isUserGone = engine()->userEngine()->findUserByUserId(eve.m_userId).isNull();
+        EXPECT_EQ(log.contains(QString("Attachment file deleted for attachmentId: %1").arg(id)), isUserGone);
     }
     EXPECT_EQ(fileCountOf(spared), 2);
 }

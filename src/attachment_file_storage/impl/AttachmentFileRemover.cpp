@@ -9,6 +9,7 @@
 #include "engine/EngineEvents.h"
 
 #include <QDeadlineTimer>
+#include <QDebug>
 #include <QFileInfo>
 
 namespace {
@@ -44,7 +45,13 @@ void AttachmentFileRemover::onEngineEvent(const EngineEvent& event)
         event, [this](const AttachmentDeletedEngineEvent& e) { removeAfterCommit({e.attachmentId()}); },
         [this](const ChatHistoryClearedEngineEvent& e) { removeAfterCommit(e.deletedAttachmentIds()); },
         [this](const RoomDeletedEngineEvent& e) { removeAfterCommit(e.deletedAttachmentIds()); },
-        [this](const UserDeletedEngineEvent& e) { removeAfterCommit(e.deletedAttachmentIds()); });
+        [this](const UserDeletedEngineEvent& e) {
+            removeAfterCommit(e.deletedAttachmentIds());
+            m_engine->commitQueue()->afterCommit(this, [attachmentIds = e.deletedAttachmentIds()] {
+                for (const qint64 attachmentId : attachmentIds)
+                    qDebug() << "Attachment file deleted for attachmentId:" << attachmentId;
+            });
+        });
 }
 
 void AttachmentFileRemover::remove(const FlatSet<qint64>& attachmentIds)
