@@ -3,11 +3,9 @@
 #include "common/CommitQueue.h"
 #include "diagnostics/ExecutionMonitor.h"
 #include "network/TcpConnection.h"
+#include "tasks/RunOnPool.h"
 
 #include <QCoreApplication>
-#include <QFutureWatcher>
-#include <QPromise>
-#include <QThreadPool>
 
 namespace {
 
@@ -18,40 +16,6 @@ RequestResult failureOf(qint32 requestId, AnyReply::ErrorResponseFactory createE
     return createErrorResponse ? RequestResult(createErrorResponse(requestId, FailureText))
                                : RequestResult(QString(FailureText));
 }
-
-// Stays on the main thread with the reply, so that only the work and its result cross over.
-class PoolWatcher : public QFutureWatcher<AnyReply::LastStep>
-{
-public:
-    PoolWatcher(AnyReply&& reply, CommitQueue* commitQueue, TcpConnection* requester)
-        : QFutureWatcher(QCoreApplication::instance()),
-          m_reply(std::move(reply)),
-          m_requester(requester)
-    {
-        if (m_requester)
-            m_requester->beginWorkAside();
-        connect(this, &QFutureWatcherBase::finished, this, &PoolWatcher::onFinished);
-
-        // The work is done on what has been read so far, which may not be committed yet.
-        if (commitQueue)
-            commitQueue->afterCommit(this, {}, /*ifLost=*/[this] { m_reply.fail(); });
-    }
-
-private:
-    void onFinished()
-    {
-        deleteLater();
-        if (m_requester)
-            m_requester->endWorkAside();
-        if (future().resultCount() > 0) {
-            const AnyReply::LastStep lastStep = result();
-            ExecutionMonitor::execute([&] { m_reply.send(RequestResult(lastStep())); });
-        }
-    }
-
-    AnyReply m_reply;
-    const QPointer<TcpConnection> m_requester;
-};
 
 } // namespace
 
@@ -104,11 +68,20 @@ std::shared_ptr<void> AnyReply::holdBackRequester() const
 
 void AnyReply::sendFromPool(PoolWork work)
 {
-    const auto promise = std::make_shared<QPromise<LastStep>>();
-    promise->start();
-    (new PoolWatcher(std::move(*this), m_commitQueue, m_requester))->setFuture(promise->future());
-    QThreadPool::globalInstance()->start([promise, work = std::move(work)] {
-        ExecutionMonitor::execute([&] { promise->addResult(work()); });
-        promise->finish();
-    });
+    const auto reply = std::make_shared<AnyReply>(std::move(*this));
+    if (reply->m_requester)
+        reply->m_requester->beginWorkAside();
+
+    // The work is done on what has been read so far, which may not be committed yet.
+    if (CommitQueue* commitQueue = reply->m_commitQueue)
+        commitQueue->afterCommit(commitQueue, {}, /*ifLost=*/[reply] { reply->fail(); });
+
+    runOnPool(QCoreApplication::instance(), std::move(work),
+              [reply](const std::optional<LastStep>& lastStep) {
+                  if (reply->m_requester)
+                      reply->m_requester->endWorkAside();
+                  if (lastStep)
+                      ExecutionMonitor::execute([&] { reply->send(RequestResult((*lastStep)())); });
+                  reply->fail(); // unless it has been sent
+              });
 }

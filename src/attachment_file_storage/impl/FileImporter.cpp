@@ -5,17 +5,16 @@
 #include "attachment_file_storage/impl/AttachmentVerifier.h"
 #include "common/CommitQueue.h"
 #include "common/files/FileUtil.h"
-#include "diagnostics/ExecutionMonitor.h"
 #include "engine/Engine.h"
 #include "engine/attachments/AttachmentEngine.h"
+#include "tasks/RunOnPool.h"
 
 #include <QDebug>
-#include <QFutureWatcher>
 #include <QPointer>
-#include <QPromise>
 #include <QScopeGuard>
 
 #include <fcntl.h>
+#include <stop_token>
 #include <unistd.h>
 
 namespace {
@@ -32,7 +31,7 @@ bool linkFile(const QFile* source, const QString& path)
 }
 
 // Overwrites nothing, and leaves nothing behind unless it succeeds.
-bool copyFile(QFile* source, const QString& path, const QPromise<bool>& promise)
+bool copyFile(QFile* source, const QString& path, const std::stop_token& stop)
 {
     std::unique_ptr<QFile> target;
     const auto create = [&] {
@@ -43,7 +42,7 @@ bool copyFile(QFile* source, const QString& path, const QPromise<bool>& promise)
         return false;
 
     QByteArray piece(AttachmentStorageUtil::WriteSize, Qt::Uninitialized);
-    while (!promise.isCanceled()) {
+    while (!stop.stop_requested()) {
         const qint64 size = source->read(piece.data(), piece.size());
         if (size == 0)
             return true;
@@ -64,7 +63,7 @@ class FileImporter::Import : public QObject
 {
 public:
     using QObject::QObject;
-    ~Import() override { copying.cancel(); }
+    ~Import() override { copying.request_stop(); }
 
     // The receiver gets a turn of its own, in which it may go on to the next file, or throw.
     void end(ImportResult result)
@@ -83,7 +82,7 @@ public:
     ImportSource use = ImportSource::NeededAgain;
     QPointer<QObject> context;
     Receiver receiver;
-    QFutureWatcher<bool> copying;
+    std::stop_source copying;
     bool isBeingVerified = false;
     bool isOver = false;
 };
@@ -125,22 +124,16 @@ void FileImporter::start(qint64 attachmentId, const QString& sourcePath, ImportS
 
 void FileImporter::copy(Import* file)
 {
-    const auto promise = std::make_shared<QPromise<bool>>();
-    promise->start();
-    connect(&file->copying, &QFutureWatcherBase::finished, file, [this, file] {
-        const QFuture<bool> copied = file->copying.future();
-        onCopyEnded(file, copied.resultCount() > 0 && copied.result());
-    });
-    file->copying.setFuture(promise->future());
-
     const QString path = AttachmentStorageUtil::attachmentFilePathName(file->attachmentId, m_rootDir);
-    m_threads.start([promise, source = std::move(file->source), use = file->use, path] {
-        ExecutionMonitor::execute([&] {
-            const bool isLinked = source && use == ImportSource::Spent && linkFile(source.get(), path);
-            promise->addResult(isLinked || (source && copyFile(source.get(), path, *promise)));
-        });
-        promise->finish();
-    });
+    auto work = [source = std::move(file->source), use = file->use, path, stop = file->copying.get_token()] {
+        return source
+               && ((use == ImportSource::Spent && linkFile(source.get(), path))
+                   || copyFile(source.get(), path, stop));
+    };
+    const auto goOn = [this, file](std::optional<bool> isCopied) {
+        onCopyEnded(file, isCopied.value_or(false));
+    };
+    runOnPool(file, std::move(work), goOn, &m_threads);
 }
 
 void FileImporter::onCopyEnded(Import* file, bool isCopied)
@@ -167,7 +160,7 @@ void FileImporter::onCopyEnded(Import* file, bool isCopied)
 void FileImporter::abandon(Import* file)
 {
     if (!file->isBeingVerified)
-        return file->copying.cancel();
-    if (!file->isOver)
+        file->copying.request_stop();
+    else if (!file->isOver)
         m_verifier->fail(file->attachmentId);
 }

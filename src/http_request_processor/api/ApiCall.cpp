@@ -1,13 +1,8 @@
 #include "http_request_processor/api/ApiCall.h"
 
-#include "diagnostics/ExecutionMonitor.h"
 #include "engine/DatabaseFailure.h"
-#include "http_server_core/HttpRequestContext.h"
 #include "network_message_processor/NetworkMessageProcessor.h"
 
-#include <QFutureWatcher>
-#include <QPromise>
-#include <QThreadPool>
 #include <QTimer>
 
 using namespace client_server_protocol;
@@ -117,23 +112,4 @@ void ApiCall::run(const Step<>& step) const
 void ApiCall::runLater(Step<> step) const
 {
     QTimer::singleShot(0, context(), [call = *this, step = std::move(step)] { call.run(step); });
-}
-
-// Only the work crosses over: the call and the step stay with the watcher, on this thread.
-void ApiCall::runOnPool(std::function<void()> work, Step<> then) const
-{
-    auto* watcher = new QFutureWatcher<bool>(context());
-    QObject::connect(watcher, &QFutureWatcherBase::finished, [call = *this, then = std::move(then), watcher] {
-        watcher->deleteLater();
-        if (const bool hasWorked = watcher->result(); hasWorked)
-            call.run(then);
-    });
-
-    const auto promise = std::make_shared<QPromise<bool>>();
-    promise->start();
-    watcher->setFuture(promise->future());
-    QThreadPool::globalInstance()->start([promise, work = std::move(work)] {
-        promise->addResult(ExecutionMonitor::execute(work) == 0);
-        promise->finish();
-    });
 }

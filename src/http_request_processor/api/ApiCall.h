@@ -11,6 +11,8 @@
 #include "client_server_protocol/Response.h"
 #include "http_request_processor/authentication/Requester.h"
 #include "http_request_processor/json/JsonResponse.h"
+#include "http_server_core/HttpRequestContext.h"
+#include "tasks/RunOnPool.h"
 
 #include <functional>
 #include <memory>
@@ -18,8 +20,6 @@
 
 class AttachmentFileStorage;
 class Engine;
-class HttpRequest;
-class HttpRequestContext;
 class NetworkMessageProcessor;
 
 // What the routes work with. All of it outlives the requests.
@@ -67,9 +67,10 @@ public:
     template<class Result>
     void onPool(std::function<Result()> work, Step<Result> then) const
     {
-        const auto result = std::make_shared<std::optional<Result>>();
-        runOnPool([work = std::move(work), result] { *result = work(); },
-                  [then = std::move(then), result](const ApiCall& call) { then(call, **result); });
+        runOnPool(context(), std::move(work), [self = *this, then](const std::optional<Result>& result) {
+            if (result)
+                self.run([&](const ApiCall& call) { then(call, *result); });
+        });
     }
 
     // Now, and after others have had their turn.
@@ -81,7 +82,6 @@ private:
 
     void bridge(const client_server_protocol::Request& request,
                 Step<client_server_protocol::Response> then) const;
-    void runOnPool(std::function<void()> work, Step<> then) const;
 
     std::shared_ptr<State> m_state;
 };
