@@ -115,7 +115,7 @@ FIGURE(app, idleClientsAfterALargeMessage)
         [](Crowd::Client&, const Crowd::Arrival& arrival) { return arrival.is<TextMessageCreatedEvent>(); });
     report("growth for each of 500 receivers, beside the message's size",
            double(server.residentBytes() - bytesBefore) / ReceiverCount / 1024, TextSize / 1024.0, "KiB",
-           atMost(0.2));
+           atMost(0.3));
 }
 
 FIGURE(app, restart)

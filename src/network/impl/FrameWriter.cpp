@@ -8,9 +8,12 @@ namespace {
 
 constexpr qint64 PortionSize = 256 * 1024;
 
-// Small frames are joined up to this size; apart they would take several times their size. And no more is
-// encrypted at a time: a socket keeps the largest buffer that it has needed for as long as it lives.
-constexpr qsizetype TlsRecordSize = 16 * 1024;
+// A socket keeps the largest buffer that it has needed for as long as it lives, so no more is encrypted at a
+// time. Smaller steps would cost video and downloads a fifth of their speed.
+constexpr qint64 StepSize = 64 * 1024;
+
+// Small frames are joined up to the size of a TLS record; apart they would take several times their size.
+constexpr qsizetype MaxJoinedSize = 16 * 1024;
 
 } // namespace
 
@@ -26,7 +29,7 @@ void FrameWriter::append(const QByteArray& frame)
         return;
     }
 
-    if (!isEmpty() && m_outBuffer.last().size() + frame.size() <= TlsRecordSize)
+    if (!isEmpty() && m_outBuffer.last().size() + frame.size() <= MaxJoinedSize)
         m_outBuffer.last() += frame;
     else
         m_outBuffer.append(frame);
@@ -40,7 +43,7 @@ qint64 FrameWriter::flush()
     while (!isEmpty() && total < room && m_socket->state() == QAbstractSocket::ConnectedState) {
         const QByteArrayView rest = QByteArrayView(m_outBuffer.first()).sliced(m_writtenOfFirst);
         const qint64 written =
-            m_socket->write(rest.data(), std::min<qint64>({rest.size(), room - total, TlsRecordSize}));
+            m_socket->write(rest.data(), std::min<qint64>({rest.size(), room - total, StepSize}));
         if (written <= 0) {
             qCritical() << "QTcpSocket write error; peer:" << m_socket->peerAddress();
             break;
@@ -51,9 +54,12 @@ qint64 FrameWriter::flush()
             m_outBuffer.removeFirst();
             m_writtenOfFirst = 0;
         }
-        m_socket->flush();
+        if (m_socket->bytesToWrite() >= StepSize)
+            m_socket->flush();
     }
     m_unwrittenSize -= total;
+    if (m_socket->bytesToWrite() > 0)
+        m_socket->flush();
     return total;
 }
 
