@@ -1,6 +1,8 @@
 #include "server/media/SvcVideoQualityManager.h"
 #include "support/Test.h"
 
+#include <QStringList>
+
 namespace {
 
 struct VideoQuality : testing::Test
