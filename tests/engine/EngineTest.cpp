@@ -42,7 +42,9 @@ TEST_F(EngineTest, clearingTheCacheDropsEveryKeptAnswer)
     renamed.m_roomName = "Renamed";
     renamed.m_lastModifiedUtcMillis = 5;
     engine.rooms()->updateRoom(renamed);
-    engine->userPictureEngine()->createOrUpdateUserPicture(1, "P1 1 1 0 ", {});
+    const QByteArray onePixelGif =
+        QByteArray::fromBase64("R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7");
+    engine->userPictureEngine()->createOrUpdateUserPicture(1, onePixelGif, {});
     engine->roomPictureEngine()->createOrUpdateRoomPicture(1, "picture", {});
     engine.settings()->setWebClientOptions(WebClientOptions::of(false, false));
     User withAddress = ann;

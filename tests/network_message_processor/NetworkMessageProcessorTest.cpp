@@ -3,6 +3,7 @@
 #include "client_server_protocol/messages/Invitations.h"
 #include "client_server_protocol/messages/Pings.h"
 #include "client_server_protocol/messages/Rooms.h"
+#include "client_server_protocol/messages/SelfRegistration.h"
 #include "client_server_protocol/messages/Sessions.h"
 #include "client_server_protocol/messages/Synchronisation.h"
 #include "client_server_protocol/messages/TextMessages.h"
@@ -170,6 +171,13 @@ TEST_F(Dispatch, logsInAndOutWithoutAConnection)
     ASSERT_TRUE(waitUntil([&] { return m_results.size() == 2; }));
     EXPECT_EQ(m_results[1].m_response->requestId(), 4);
     EXPECT_TRUE(waitUntil([&] { return server()->userSessionPool()->userSessionCount() == 0; }));
+}
+
+TEST_F(Dispatch, admitsOfWhatIsServedBeforeLoginOnlyTheCheckOfAName)
+{
+    const NetworkMessageProcessor* processor = networkMessageProcessor();
+    EXPECT_TRUE(processor->checkPermission(IsUserNameAvailableRequest(1, "bob"), m_ann.m_userId).isGranted());
+    EXPECT_TRUE(processor->checkPermission(TcpPingRequest(1, 0, 0), m_ann.m_userId).isDenied());
 }
 
 TEST_F(Dispatch, tellsAWaitingCallerWhenTheServerGoesFirst)

@@ -2,9 +2,8 @@
 
 #include "client_server_protocol/messages/Pings.h"
 #include "network/NetworkUtil.h"
+#include "support/AnyCertificate.h"
 #include "support/Wait.h"
-
-#include <QSslConfiguration>
 
 #include <stdexcept>
 
@@ -21,10 +20,7 @@ TestClient::TestClient(quint16 port, const QString& host)
 {
     [[maybe_unused]] static const qint64 openFileLimit = NetworkUtil::raiseOpenFileLimit();
 
-    QSslConfiguration configuration = QSslConfiguration::defaultConfiguration();
-    configuration.setPeerVerifyMode(QSslSocket::VerifyNone);
-    configuration.setCaCertificates({});
-    m_socket.setSslConfiguration(configuration);
+    m_socket.setSslConfiguration(acceptingAnyCertificate());
 
     QObject::connect(&m_socket, &QSslSocket::connected,
                      [this] { m_socket.setSocketOption(QAbstractSocket::LowDelayOption, 1); });

@@ -1,9 +1,9 @@
 #include "support/http/HttpTestClient.h"
 
+#include "support/AnyCertificate.h"
 #include "support/Wait.h"
 
 #include <QJsonDocument>
-#include <QSslConfiguration>
 
 QString HttpAnswer::cookie(const QString& name) const
 {
@@ -29,10 +29,7 @@ FormPart FormPart::file(const QString& fileName, const QByteArray& data, const Q
 HttpTestClient::HttpTestClient(quint16 port, Transport transport)
     : m_headers{{"Host", "localhost:" + QString::number(port)}, {"Connection", "keep-alive"}}
 {
-    QSslConfiguration configuration = QSslConfiguration::defaultConfiguration();
-    configuration.setPeerVerifyMode(QSslSocket::VerifyNone);
-    configuration.setCaCertificates({});
-    m_socket.setSslConfiguration(configuration);
+    m_socket.setSslConfiguration(acceptingAnyCertificate());
 
     QObject::connect(&m_socket, &QSslSocket::connected,
                      [this] { m_socket.setSocketOption(QAbstractSocket::LowDelayOption, 1); });

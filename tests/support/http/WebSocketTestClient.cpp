@@ -1,14 +1,12 @@
 #include "support/http/WebSocketTestClient.h"
 
+#include "support/AnyCertificate.h"
 #include "support/Test.h"
 #include "support/Wait.h"
 
 WebSocketTestClient::WebSocketTestClient(quint16 port, const QString& cookies)
 {
-    QSslConfiguration configuration = QSslConfiguration::defaultConfiguration();
-    configuration.setPeerVerifyMode(QSslSocket::VerifyNone);
-    configuration.setCaCertificates({});
-    m_socket.setSslConfiguration(configuration);
+    m_socket.setSslConfiguration(acceptingAnyCertificate());
     QObject::connect(&m_socket, &QWebSocket::textMessageReceived,
                      [this](const QString& text) { m_texts += text; });
 

@@ -8,6 +8,7 @@
 #include "engine/users/NewUser.h"
 #include "engine/users/TarnelUserNameInputValidator.h"
 #include "engine/users/UserEngine.h"
+#include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
 #include "network_message_processor/routines/EmailAddressVerificationDataPool.h"
 
@@ -74,9 +75,13 @@ void registerUser(const UserSelfRegistrationRequest& request, const RequestConte
 
 HandlerRows selfRegistrationRows()
 {
+    // The only one of its kind that the gate admits too, should anybody ask.
+    HandlerRow nameCheck = beforeLogin(isUserNameAvailable);
+    nameCheck.m_rule = gate::always;
+
     return {
         beforeLogin(requirements),
-        beforeLogin(isUserNameAvailable),
+        nameCheck,
         beforeLogin(registerUser),
     };
 }
