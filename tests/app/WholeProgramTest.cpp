@@ -102,7 +102,7 @@ TEST(WholeProgram, servesEveryKindOfClientAndKeepsItAllOverAKill)
     laterBrowser.setHeader("Cookie", cookie);
     EXPECT_THAT(laterBrowser.get(messagesPath).m_body.toStdString(),
                 AllOf(HasSubstr("From the desktop"), HasSubstr("From the browser")));
-    EXPECT_EQ(laterBrowser.get(QString("/api/v1/attachments/%1/file").arg(attachmentId)).m_body, file);
+    EXPECT_EQ(laterBrowser.get(QString("/api/v1/attachments/%1/file.bin").arg(attachmentId)).m_body, file);
     Desktop laterAdmin(server->port(), "admin", adminsPassword);
     EXPECT_EQ(download(laterAdmin, attachmentId), file);
     EXPECT_FALSE(server->output().contains("Created account"));
