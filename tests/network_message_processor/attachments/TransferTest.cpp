@@ -4,6 +4,7 @@
 #include "support/server/AttachmentFixture.h"
 #include "support/storage/FullDisk.h"
 
+#include <QDir>
 #include <QElapsedTimer>
 
 #include <csignal>
@@ -235,6 +236,14 @@ TEST_F(Transfer, keepsAThumbnailBesideTheFile)
 
     ASSERT_TRUE(QFile::resize(pathOf(id) + "_thumb.png", DataFrame::MaxPayloadSize));
     EXPECT_EQ(bobs.ask<AttachmentThumbnailRequest>(id).error().errorText(), error);
+}
+
+TEST_F(Transfer, tellsOfAThumbnailThatCannotBeWritten)
+{
+    const qint64 id = beginUpload(anns, messageId, "abc");
+    ASSERT_TRUE(QDir().mkpath(pathOf(id) + "_thumb.png"));
+    EXPECT_EQ(anns.ask<SetAttachmentThumbnailRequest>(id, "picture").error().errorText(),
+              "Cannot set attachment thumbnail");
 }
 
 TEST_F(Transfer, givesAStrangerNothingAndTakesNothingFromHim)

@@ -14,6 +14,8 @@
 namespace handlers {
 namespace {
 
+constexpr char ThumbnailNotWritten[] = "Cannot set attachment thumbnail";
+
 // The gate has refused what names no attachment or no message, so these handlers find what they look for.
 Attachment attachmentOf(qint64 attachmentId, const RequestContext& context)
 {
@@ -108,8 +110,6 @@ UpdateAttachmentStateResponse updateState(const UpdateAttachmentStateRequest& re
     return UpdateAttachmentStateResponse(request.requestId(), ResponseError());
 }
 
-// An attachment does without a thumbnail, so the answer knows no failure: the record says whether there is
-// one.
 void setThumbnail(const SetAttachmentThumbnailRequest& request, const RequestContext& context,
                   Reply<SetAttachmentThumbnailResponse> reply)
 {
@@ -118,7 +118,8 @@ void setThumbnail(const SetAttachmentThumbnailRequest& request, const RequestCon
         if (attachment.isNull()) {
             qCritical() << EngineError::msgAttachmentNotFoundByAttachmentId(request.attachmentId());
         } else if (!isWritten) {
-            qCritical() << "Cannot set attachment thumbnail";
+            qCritical() << ThumbnailNotWritten;
+            return SetAttachmentThumbnailResponse(request.requestId(), ResponseError(ThumbnailNotWritten));
         } else {
             attachment.m_properties.m_hasThumbnail = true;
             store(attachment, context);
