@@ -28,7 +28,7 @@ struct TarnelServerConfig
     bool m_isCloudModeEnabled = false;
     QString m_attachmentsDir;
     QString m_caBundlePath = "/etc/ssl/certs/ca-certificates.crt"; // for the mail server and the directory
-    QString m_webRootDir; // empty for the built-in web client
+    QString m_webRootDir;                                          // empty for the built-in web client
     int m_webApiUserSessionTimeoutInSeconds = 0;
     int m_mobileUserSessionTimeoutInSeconds = 0;
     PushConfig m_push;

@@ -1,6 +1,6 @@
 // Has the directory judge a name and a password: finds the entry as the administrator, binds as that entry,
-// and then brings the stored user up to date, the hash of this password included. It deletes itself when it is
-// done.
+// and then brings the stored user up to date, the hash of this password included. It deletes itself when it
+// is done.
 #pragma once
 
 #include "client_server_protocol/messages/Login.h"
