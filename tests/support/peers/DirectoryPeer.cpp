@@ -71,9 +71,10 @@ bool DirectoryPeer::tryToStart()
 {
     m_port = ClosedPort().port();
     m_tlsPort = ClosedPort().port();
-    m_slapd.emplace(SLAPD_ROOT "/usr/sbin/slapd",
-                    QStringList{"-d", "none", "-f", m_folder.filePath("slapd.conf"), "-h",
-                                urlOf("ldap", m_port) + ' ' + urlOf("ldaps", m_tlsPort)});
+    // One that is only unpacked brings a library with it that the system does not know of.
+    m_slapd.emplace("env", QStringList{"LD_LIBRARY_PATH=" SLAPD_LIBRARIES, SLAPD_ROOT "/usr/sbin/slapd", "-d",
+                                       "none", "-f", m_folder.filePath("slapd.conf"), "-h",
+                                       urlOf("ldap", m_port) + ' ' + urlOf("ldaps", m_tlsPort)});
     const auto isListening = [this] {
         QTcpSocket socket;
         socket.connectToHost(QHostAddress::LocalHost, m_tlsPort);
