@@ -21,3 +21,24 @@ TEST(RequestLane, restsAfterWorkAsideUntilItsAnswerIsEncoded)
     lane->endBreak();
     EXPECT_TRUE(waitUntil([&] { return doneCount == 2; }));
 }
+
+TEST(RequestLane, doesWhatNobodyWaitsForBeforeTheNextTaskOfAnyLane)
+{
+    Mailbox mailbox;
+    QString order;
+    const auto quiet = std::make_shared<RequestLane>(&mailbox, [] {});
+    const auto other = std::make_shared<RequestLane>(&mailbox, [] {});
+
+    quiet->postUnhurried([&] { order += "a "; });
+    quiet->postUnhurried([&] { order += "b "; });
+    runPendingEvents();
+    EXPECT_EQ(order, "");
+
+    // The lane that waits so is woken by its own next task, too.
+    quiet->post([&] { order += "c "; });
+    EXPECT_TRUE(waitUntil([&] { return order == "a b c "; })) << order.toStdString();
+
+    quiet->postUnhurried([&] { order += "d "; });
+    other->post([&] { order += "e "; });
+    EXPECT_TRUE(waitUntil([&] { return order == "a b c d e "; })) << order.toStdString();
+}

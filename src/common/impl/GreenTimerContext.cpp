@@ -22,8 +22,8 @@ QThreadStorage<GreenTimerContext*>& contexts()
 
 GreenTimerContext::GreenTimerContext()
 {
+    m_masterTimer.setInterval(tickMs);
     m_masterTimer.callOnTimeout([this] { onService(); });
-    m_masterTimer.start(tickMs);
 }
 
 void GreenTimerContext::scheduleKick(GreenTimer* timer, qint64 intervalMs)
@@ -34,7 +34,10 @@ void GreenTimerContext::scheduleKick(GreenTimer* timer, qint64 intervalMs)
     // Half a tick early, so that the nearest tick fires the timer and not the next one.
     const qint64 startTime = QDateTime::currentMSecsSinceEpoch() - tickMs / 2;
     const qint64 longestIntervalMs = std::numeric_limits<qint64>::max() - qMax<qint64>(startTime, 0);
-    contexts().localData()->m_timers.reinsert(startTime + qMin(intervalMs, longestIntervalMs), timer);
+    GreenTimerContext* const context = contexts().localData();
+    context->m_timers.reinsert(startTime + qMin(intervalMs, longestIntervalMs), timer);
+    if (!context->m_masterTimer.isActive())
+        context->m_masterTimer.start();
 }
 
 void GreenTimerContext::cancelKick(const GreenTimer* timer)
@@ -50,6 +53,10 @@ std::optional<qint64> GreenTimerContext::shotUtcInMillis(const GreenTimer* timer
 
 void GreenTimerContext::onService()
 {
+    // A thread without timers sleeps until the next one is started.
+    if (m_timers.isEmpty())
+        return m_masterTimer.stop();
+
     const QList<GreenTimer*> taken = m_timers.takeByKeyLessThan(QDateTime::currentMSecsSinceEpoch());
 
     // The receiver of one timeout may delete other timers.

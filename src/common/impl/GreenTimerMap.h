@@ -17,6 +17,7 @@ public:
     void reinsert(qint64 dueTime, GreenTimer* timer);
     void remove(const GreenTimer* timer);
     QList<GreenTimer*> takeByKeyLessThan(qint64 limit);
+    bool isEmpty() const { return m_places.isEmpty(); }
 
 private:
     using Timers = std::multimap<qint64, GreenTimer*>;

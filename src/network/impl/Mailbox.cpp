@@ -14,11 +14,14 @@ constexpr size_t MinCrowdSize = 8;
 
 void Mailbox::post(Task task)
 {
-    {
-        const QMutexLocker lock(&m_mutex);
-        m_posted.push_back(std::move(task));
-    }
+    postUnhurried(std::move(task));
     wakeUp();
+}
+
+void Mailbox::postUnhurried(Task task)
+{
+    const QMutexLocker lock(&m_mutex);
+    m_posted.push_back(std::move(task));
 }
 
 void Mailbox::postFollowUp(Task task)

@@ -22,6 +22,10 @@ public:
     // A task must not destroy the mailbox.
     void post(Task task);
 
+    // Does not wake the thread: the task runs before whatever is posted next, however late that is.
+    void postUnhurried(Task task);
+    void wakeUp();
+
     // From the mailbox's own thread: the task runs when the present batch is through, so that it can do once
     // what several tasks of the batch have asked for. A follow-up's own follow-ups wait for the next batch,
     // as a rule in the next pass of the event loop, which lets the sockets and timers of the thread have
@@ -29,7 +33,6 @@ public:
     void postFollowUp(Task task);
 
 private:
-    void wakeUp();
     void deliver();
     void takePosted();
     void addToBatch(std::deque<Task>* tasks);

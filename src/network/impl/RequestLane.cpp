@@ -22,9 +22,24 @@ void RequestLane::post(Mailbox::Task task)
     QMutexLocker lock(&m_mutex);
     m_tasks.append(std::move(task));
     const bool wasIdle = std::exchange(m_isIdle, false);
+    const bool wasUnhurried = std::exchange(m_isTurnUnhurried, false);
     lock.unlock();
     if (wasIdle)
         askForTurn(&Mailbox::post);
+    else if (wasUnhurried)
+        m_mainMailbox->wakeUp();
+}
+
+void RequestLane::postUnhurried(Mailbox::Task task)
+{
+    const QMutexLocker lock(&m_mutex);
+    m_tasks.append(std::move(task));
+    if (!std::exchange(m_isIdle, false))
+        return;
+
+    // Still under the lock, so that whoever sees the flag wakes the main thread for this turn.
+    m_isTurnUnhurried = true;
+    m_mainMailbox->postUnhurried([lane = shared_from_this()] { lane->takeTurn(); });
 }
 
 void RequestLane::endBreak()
@@ -58,6 +73,7 @@ void RequestLane::takeTurn()
         return;
 
     QMutexLocker lock(&m_mutex);
+    m_isTurnUnhurried = false;
     const Mailbox::Task task = m_tasks.dequeue();
     lock.unlock();
 

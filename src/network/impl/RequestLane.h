@@ -17,9 +17,13 @@ public:
     // The callback runs on the main thread, and must see to it that the break is ended.
     RequestLane(Mailbox* mainMailbox, Mailbox::Task onBreak);
 
-    // Both from any thread.
+    // These from any thread.
     void post(Mailbox::Task task);
     void endBreak();
+
+    // For a task that nobody waits for. It keeps its place in the lane, but the main thread does it when it
+    // has something else to do, however late that is.
+    void postUnhurried(Mailbox::Task task);
 
     // From the main thread, around work that a task has left for later. The lane stands still while
     // too much of that is unfinished.
@@ -42,5 +46,6 @@ private:
 
     QMutex m_mutex;
     QQueue<Mailbox::Task> m_tasks;
-    bool m_isIdle = true; // neither waiting for a turn, nor in one, nor on a break
+    bool m_isIdle = true;           // neither waiting for a turn, nor in one, nor on a break
+    bool m_isTurnUnhurried = false; // it waits for one that does not wake the main thread
 };

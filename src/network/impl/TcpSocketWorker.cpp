@@ -273,8 +273,12 @@ void TcpSocketWorker::onNetworkMessageCreated(const MessageDecoder::Result& mess
         m_compression = readsCompressed ? Compression::Allowed : Compression::Forbidden;
     }
 
-    m_weightWaitingForMainThread += weight;
-    m_lane->post([this, connection = m_connection, message, weight] {
+    // A hundred watchers confirm each frame of a camera. Only the next frame needs to know.
+    const qint64 weightBefore = m_weightWaitingForMainThread.fetch_add(weight);
+    const bool canWait = message->type() == NetworkMessageType::SvcVideoFrameEventConfirmationCommand
+                         && weightBefore < WeightToReadAgain;
+    const auto post = canWait ? &RequestLane::postUnhurried : &RequestLane::post;
+    (*m_lane.*post)([this, connection = m_connection, message, weight] {
         if (!connection)
             return;
         onMessageTakenByMainThread(weight);
