@@ -91,6 +91,31 @@ TEST_F(LongHistoryTest, preloadingBeginsAgainWhenTheCacheIsClearedButNotForEver)
     EXPECT_LT(attemptCount, 100);
 }
 
+TEST_F(LongHistoryTest, loadingWhatIsUnreadMissesNoWriteBetweenItsSlices)
+{
+    constexpr qint64 AnnsId = 1;
+    messages()->setTextMessageReadTimestampsByTextMessageIds({1, 2, 7'000}, AnnsId, 5);
+    ASSERT_FALSE(messages()->preloadUnreadTextMessages(AnnsId));
+
+    messages()->setTextMessageReadTimestampsByTextMessageIds({6, 8, 8'000}, AnnsId, 5);
+    messages()->deleteTextMessageByTextMessageId(11);
+    messages()->deleteTextMessageByTextMessageId(MessageCount);
+    messages()->deleteTextMessagesByRoomId(4);
+    messages()->insertTextMessage(makeMessage(MessageCount + 1, 2, 1));
+    messages()->insertTextMessage(makeMessage(MessageCount + 5, 2, 5));
+    const UserToRoomRelation membership =
+        cache()->userToRoomRelationDao()->findUserToRoomRelationByUserIdAndRoomId(AnnsId, 2);
+    cache()->userToRoomRelationDao()->deleteUserToRoomRelationByUserIdAndRoomId(AnnsId, 2);
+
+    EXPECT_EQ(messages()->unreadTextMessageCount(AnnsId, 5), MessageCount / RoomCount - 2);
+    while (!messages()->preloadUnreadTextMessages(AnnsId)) {
+    }
+    expectAgreement();
+    cache()->userToRoomRelationDao()->insertOrReplaceUserToRoomRelation(membership);
+    EXPECT_EQ(messages()->unreadTextMessageCount(AnnsId, 2), MessageCount / RoomCount - 1);
+    expectAgreement();
+}
+
 TEST_F(LongHistoryTest, manyDeletionsInARowReachEveryList)
 {
     for (qint64 i = 1; i <= 200; ++i)

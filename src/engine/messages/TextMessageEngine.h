@@ -75,7 +75,13 @@ public:
     QByteArray textMessageSummaryChecksum(qint64 roomId, int textMessagesPerPage) const;
     // The direct replies. Refused for a message that is a reply itself.
     FlatSet<qint64> discussionTextMessageIdsByTopLevelTextMessageId(qint64 textMessageId) const;
+
+    // The first may take a second for a user with a long history. The second does a few milliseconds of its
+    // work, and says whether all of it is done.
     UnreadTextMessagesSummary unreadTextMessagesSummaryByUserId(qint64 userId) const;
+    bool preloadUnreadTextMessages(qint64 userId) const;
+    int unreadTextMessageCount(qint64 userId, qint64 roomId) const;
+
     FlatSet<qint64> userIdsWhoCreatedTextMessagesInRoom(qint64 roomId) const;
     IssueChart issueChart(const IssueFilter& filter) const;
     qint64 textMessageCount() const;

@@ -120,6 +120,16 @@ UnreadTextMessagesSummary TextMessageEngine::unreadTextMessagesSummaryByUserId(q
     return m_storage->textMessageDao()->unreadTextMessagesSummaryByUserId(userId);
 }
 
+bool TextMessageEngine::preloadUnreadTextMessages(qint64 userId) const
+{
+    return m_storage->textMessageDao()->preloadUnreadTextMessages(userId);
+}
+
+int TextMessageEngine::unreadTextMessageCount(qint64 userId, qint64 roomId) const
+{
+    return m_storage->textMessageDao()->unreadTextMessageCount(userId, roomId);
+}
+
 FlatSet<qint64> TextMessageEngine::userIdsWhoCreatedTextMessagesInRoom(qint64 roomId) const
 {
     return m_storage->textMessageDao()->selectUserIdsWhoCreatedTextMessagesInRoom(roomId);

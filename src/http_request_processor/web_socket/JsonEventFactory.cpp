@@ -75,8 +75,7 @@ void Announcement::addRoom(JsonEventType type, qint64 roomId)
     using View = std::tuple<int, bool, bool, bool, QString>;
     std::map<View, QString> textByView;
     for (const qint64 userId : userIds) {
-        const int unreadCount =
-            messages->unreadTextMessagesSummaryByUserId(userId).unreadTextMessagesByRoomCount(roomId);
+        const int unreadCount = messages->unreadTextMessageCount(userId, roomId);
         const QString name = m_engine->roomsDisplayNamesWatcher()->roomDisplayName(roomId, userId);
         const UserToRoomRelation membership =
             m_engine->userToRoomRelationEngine()->findUserToRoomRelationByUserIdAndRoomId(userId, roomId);

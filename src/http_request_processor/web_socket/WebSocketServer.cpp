@@ -2,6 +2,7 @@
 
 #include "common/CommitQueue.h"
 #include "engine/Engine.h"
+#include "engine/messages/TextMessageEngine.h"
 #include "http_request_processor/authentication/TarnelUserSessionIdCookie.h"
 #include "http_request_processor/web_socket/JsonEventFactory.h"
 #include "http_request_processor/web_socket/WebSocketConnection.h"
@@ -9,6 +10,7 @@
 #include "server/sessions/UserSessionPool.h"
 
 #include <QTcpSocket>
+#include <QTimer>
 
 namespace {
 
@@ -86,6 +88,7 @@ void WebSocketServer::subscribe(WebSocketConnection* connection, UserSession* se
     const qint64 userId = session->userId();
     m_connectionsByUserId.insert(userId, connection);
     m_listenerIds.insert(userId);
+    preloadUnreadTextMessages(connection, userId);
 
     connect(connection, &QObject::destroyed, this,
             [this, connection, userId] { unsubscribe(connection, userId); });
@@ -94,6 +97,15 @@ void WebSocketServer::subscribe(WebSocketConnection* connection, UserSession* se
         m_engine->commitQueue()->inOrder(
             connection, [connection] { connection->close(QWebSocketProtocol::CloseCodeNormal); });
     });
+}
+
+// The events say how many messages he has not read. The first of them must not hold up everybody for that.
+void WebSocketServer::preloadUnreadTextMessages(const WebSocketConnection* connection, qint64 userId)
+{
+    if (m_engine->textMessageEngine()->preloadUnreadTextMessages(userId))
+        return;
+    QTimer::singleShot(0, connection,
+                       [this, connection, userId] { preloadUnreadTextMessages(connection, userId); });
 }
 
 void WebSocketServer::unsubscribe(WebSocketConnection* connection, qint64 userId)

@@ -29,6 +29,7 @@ private:
     void onNewConnection();
     UserSession* authenticate(const QWebSocket* socket) const;
     void subscribe(WebSocketConnection* connection, UserSession* session);
+    void preloadUnreadTextMessages(const WebSocketConnection* connection, qint64 userId);
     void unsubscribe(WebSocketConnection* connection, qint64 userId);
     void onEngineEvent(const EngineEvent& event);
 

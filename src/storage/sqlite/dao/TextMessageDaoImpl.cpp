@@ -226,6 +226,28 @@ public:
         return UnreadTextMessagesSummary::of(userId, idsByRoomId);
     }
 
+    int unreadTextMessageCount(qint64 userId, qint64 roomId) override
+    {
+        return unreadTextMessagesSummaryByUserId(userId).unreadTextMessagesByRoomCount(roomId);
+    }
+
+    void walkReadMarks(qint64 roomId, qint64 userId, qint64 firstId,
+                       const std::function<bool(qint64, bool)>& take) override
+    {
+        SQLiteStatementWrapper row =
+            open("SELECT TEXT_MESSAGE_ID, PROPERTIES FROM TEXT_MESSAGE "
+                 "WHERE ROOM_ID = ? AND TEXT_MESSAGE_ID >= ? ORDER BY TEXT_MESSAGE_ID");
+        row.bind(roomId);
+        row.bind(firstId);
+        while (row.nextRow()) {
+            const qint64 id = row.nextInt64();
+            const auto marks =
+                TextMessageProperties::extractTextMessageReadTimestamps(row.nextBytesInPlace());
+            if (!take(id, marks.contains(userId)))
+                return;
+        }
+    }
+
     FlatSet<qint64> selectUserIdsWhoCreatedTextMessagesInRoom(qint64 roomId) override
     {
         return all<qint64>("SELECT DISTINCT USER_ID FROM TEXT_MESSAGE WHERE ROOM_ID = ?", roomId);
@@ -291,16 +313,14 @@ private:
         return messages;
     }
 
-    FlatSet<qint64> unreadIds(qint64 roomId, qint64 userId) const
+    FlatSet<qint64> unreadIds(qint64 roomId, qint64 userId)
     {
         QList<qint64> ids;
-        const auto takeRow = [&](SQLiteStatementWrapper& row) {
-            const qint64 id = row.nextInt64();
-            if (!TextMessageProperties::extractTextMessageReadTimestamps(row.nextBytesInPlace())
-                     .contains(userId))
+        walkReadMarks(roomId, userId, std::numeric_limits<qint64>::min(), [&](qint64 id, bool isRead) {
+            if (!isRead)
                 ids.append(id);
-        };
-        each(takeRow, "SELECT TEXT_MESSAGE_ID, PROPERTIES FROM TEXT_MESSAGE WHERE ROOM_ID = ?", roomId);
+            return true;
+        });
         return ids;
     }
 

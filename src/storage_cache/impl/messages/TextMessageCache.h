@@ -58,6 +58,16 @@ public:
     {
         return m_lists.unread().unreadTextMessagesSummaryByUserId(userId);
     }
+    bool preloadUnreadTextMessages(qint64 userId) override { return m_lists.unread().preload(userId); }
+    int unreadTextMessageCount(qint64 userId, qint64 roomId) override
+    {
+        return m_lists.unread().unreadTextMessageCount(userId, roomId);
+    }
+    void walkReadMarks(qint64 roomId, qint64 userId, qint64 firstId,
+                       const std::function<bool(qint64, bool)>& take) override
+    {
+        m_dao->walkReadMarks(roomId, userId, firstId, take);
+    }
     FlatSet<qint64> selectUserIdsWhoCreatedTextMessagesInRoom(qint64 roomId) override
     {
         return m_authors.get(roomId).keys();

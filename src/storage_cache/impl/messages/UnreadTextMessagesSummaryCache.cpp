@@ -3,7 +3,19 @@
 #include "storage_cache/impl/StorageCacheUtil.h"
 #include "storage_cache/impl/shared/RemoveAll.h"
 
+#include <QElapsedTimer>
+
 namespace storage_cache_impl {
+
+namespace {
+
+// A cold disk ends a slice early.
+constexpr int SliceMs = 5;
+constexpr int MaxMessagesInSlice = 4096;
+
+constexpr qint64 FromTheBeginning = std::numeric_limits<qint64>::min();
+
+} // namespace
 
 UnreadTextMessagesSummaryCache::UnreadTextMessagesSummaryCache(TextMessageDao* dao, UserDao* users,
                                                                UserToRoomRelationDao* memberships)
@@ -15,13 +27,72 @@ UnreadTextMessagesSummaryCache::UnreadTextMessagesSummaryCache(TextMessageDao* d
 
 UnreadTextMessagesSummary UnreadTextMessagesSummaryCache::unreadTextMessagesSummaryByUserId(qint64 userId)
 {
-    if (const auto held = m_unreadByUserId.constFind(userId); held != m_unreadByUserId.cend())
-        return UnreadTextMessagesSummary::of(userId, *held);
+    if (m_users->findUserByUserId(userId).isNull())
+        return m_dao->unreadTextMessagesSummaryByUserId(userId);
+    loadAll(userId, Slice());
+    return UnreadTextMessagesSummary::of(userId, hold(userId).m_idsByRoomId);
+}
 
-    const UnreadTextMessagesSummary summary = m_dao->unreadTextMessagesSummaryByUserId(userId);
-    if (!m_users->findUserByUserId(userId).isNull())
-        m_unreadByUserId.insert(userId, summary.m_roomIdToUnreadTextMessageIds);
-    return summary;
+int UnreadTextMessagesSummaryCache::unreadTextMessageCount(qint64 userId, qint64 roomId)
+{
+    if (m_users->findUserByUserId(userId).isNull())
+        return m_dao->unreadTextMessageCount(userId, roomId);
+    Slice endless;
+    load(userId, roomId, &endless);
+    return int(hold(userId).m_idsByRoomId.value(roomId).size());
+}
+
+bool UnreadTextMessagesSummaryCache::preload(qint64 userId)
+{
+    if (m_users->findUserByUserId(userId).isNull() || hold(userId).m_nextIdByRoomId.isEmpty())
+        return true;
+    if (!m_pause.hasExpired())
+        return false;
+    QElapsedTimer timer;
+    timer.start();
+    const bool isDone = loadAll(userId, {MaxMessagesInSlice, QDeadlineTimer(SliceMs)});
+    m_pause.setPreciseRemainingTime(0, timer.nsecsElapsed());
+    return isDone;
+}
+
+UnreadTextMessagesSummaryCache::Unread& UnreadTextMessagesSummaryCache::hold(qint64 userId)
+{
+    const auto held = m_unreadByUserId.find(userId);
+    if (held != m_unreadByUserId.end())
+        return *held;
+    Unread unread;
+    for (const UserToRoomRelation& membership : m_memberships->selectUserToRoomRelationsByUserId(userId))
+        unread.m_nextIdByRoomId.insert(membership.m_roomId, FromTheBeginning);
+    return *m_unreadByUserId.insert(userId, unread);
+}
+
+void UnreadTextMessagesSummaryCache::load(qint64 userId, qint64 roomId, Slice* slice)
+{
+    Unread& unread = hold(userId);
+    const auto next = unread.m_nextIdByRoomId.find(roomId);
+    if (next == unread.m_nextIdByRoomId.end())
+        return;
+
+    FlatSet<qint64>& ids = unread.m_idsByRoomId[roomId];
+    m_dao->walkReadMarks(roomId, userId, *next, [&](qint64 id, bool isRead) {
+        if (!isRead)
+            ids.insert(id);
+        *next = id + 1;
+        --slice->m_messagesLeft;
+        return !slice->isFull();
+    });
+    if (ids.isEmpty())
+        unread.m_idsByRoomId.remove(roomId);
+    if (!slice->isFull())
+        unread.m_nextIdByRoomId.erase(next);
+}
+
+bool UnreadTextMessagesSummaryCache::loadAll(qint64 userId, Slice slice)
+{
+    const QMap<qint64, qint64>& unfinished = hold(userId).m_nextIdByRoomId;
+    while (!unfinished.isEmpty() && !slice.isFull())
+        load(userId, unfinished.firstKey(), &slice);
+    return unfinished.isEmpty();
 }
 
 void UnreadTextMessagesSummaryCache::onInserted(const TextMessage& message)
@@ -44,7 +115,7 @@ void UnreadTextMessagesSummaryCache::onUpdated(const TextMessage& message, const
     for (const qint64 userId : changedReaderIds) {
         const auto unread = m_unreadByUserId.find(userId);
         if (unread != m_unreadByUserId.end() && isMember(userId, message.m_roomId))
-            followReadMarks(userId, *unread, message);
+            followReadMarks(userId, unread->m_idsByRoomId, message);
     }
 }
 
@@ -58,15 +129,16 @@ void UnreadTextMessagesSummaryCache::onRoomEmptied(qint64 roomId)
     forEachHeldMember(roomId, [&](qint64, IdsByRoomId& unread) { unread.remove(roomId); });
 }
 
-// Only the database knows what a newcomer has not read. But he often joins a room that is new and empty.
+// Only the database knows what a newcomer has not read.
 void UnreadTextMessagesSummaryCache::onUserJoinedOrLeft(qint64 userId, qint64 roomId)
 {
-    if (!m_unreadByUserId.contains(userId))
+    const auto unread = m_unreadByUserId.find(userId);
+    if (unread == m_unreadByUserId.end())
         return;
-    if (!isMember(userId, roomId))
-        removeTextMessageIdsByUserIdAndRoomId(userId, roomId);
-    else if (!m_dao->selectLatestTextMessagesInRoom(roomId, std::numeric_limits<qint64>::min(), 1).isEmpty())
-        m_unreadByUserId.remove(userId);
+    unread->m_idsByRoomId.remove(roomId);
+    unread->m_nextIdByRoomId.remove(roomId);
+    if (isMember(userId, roomId))
+        unread->m_nextIdByRoomId.insert(roomId, FromTheBeginning);
 }
 
 void UnreadTextMessagesSummaryCache::removeAllTextMessageIds(qint64 userId,
@@ -75,34 +147,36 @@ void UnreadTextMessagesSummaryCache::removeAllTextMessageIds(qint64 userId,
     const auto unread = m_unreadByUserId.find(userId);
     if (unread == m_unreadByUserId.end())
         return;
-    for (FlatSet<qint64>& ids : *unread)
+    for (FlatSet<qint64>& ids : unread->m_idsByRoomId)
         ids = ids.without(textMessageIds);
-    unread->removeIf([](const IdsByRoomId::iterator& room) { return room->isEmpty(); });
+    unread->m_idsByRoomId.removeIf([](const IdsByRoomId::iterator& room) { return room->isEmpty(); });
 }
 
 void UnreadTextMessagesSummaryCache::removeTextMessageIdsByUserIdAndRoomId(qint64 userId, qint64 roomId)
 {
     if (const auto unread = m_unreadByUserId.find(userId); unread != m_unreadByUserId.end())
-        unread->remove(roomId);
+        unread->m_idsByRoomId.remove(roomId);
 }
 
 QByteArray UnreadTextMessagesSummaryCache::toByteArray() const
 {
     ArgList args;
-    for (const auto& [userId, unread] : m_unreadByUserId.asKeyValueRange())
-        args.appendByteArray(UnreadTextMessagesSummary::of(userId, unread).toByteArray());
+    for (const auto& [userId, unread] : m_unreadByUserId.asKeyValueRange()) {
+        if (unread.m_nextIdByRoomId.isEmpty())
+            args.appendByteArray(UnreadTextMessagesSummary::of(userId, unread.m_idsByRoomId).toByteArray());
+    }
     return args.data();
 }
 
 bool UnreadTextMessagesSummaryCache::fromByteArray(QByteArrayView bytes)
 {
     ArgReader reader(bytes);
-    QHash<qint64, IdsByRoomId> unreadByUserId;
+    QHash<qint64, Unread> unreadByUserId;
     while (reader.hasNext()) {
         const auto summary = UnreadTextMessagesSummary::fromByteArray(reader.nextByteArray());
         if (summary.isNull())
             return false;
-        unreadByUserId.insert(summary.m_userId, summary.m_roomIdToUnreadTextMessageIds);
+        unreadByUserId.insert(summary.m_userId, {summary.m_roomIdToUnreadTextMessageIds});
     }
     if (!StorageCacheUtil::hasSucceeded(reader))
         return false;
@@ -115,7 +189,7 @@ QString UnreadTextMessagesSummaryCache::toString() const
     QStringList users;
     for (const auto& [userId, unread] : m_unreadByUserId.asKeyValueRange()) {
         QStringList rooms;
-        for (const auto& [roomId, ids] : unread.asKeyValueRange())
+        for (const auto& [roomId, ids] : unread.m_idsByRoomId.asKeyValueRange())
             rooms.append(QString("%1:%2").arg(roomId).arg(ids.size()));
         users.append(m_users->findUserByUserId(userId).m_userName + '(' + rooms.join(", ") + ')');
     }
@@ -157,13 +231,13 @@ void UnreadTextMessagesSummaryCache::forEachHeldMember(
     if (m_unreadByUserId.size() < members.size()) {
         for (auto&& [userId, unread] : m_unreadByUserId.asKeyValueRange()) {
             if (members.contains({userId, roomId}))
-                function(userId, unread);
+                function(userId, unread.m_idsByRoomId);
         }
         return;
     }
     for (const UserToRoomRelation& member : members) {
         if (const auto unread = m_unreadByUserId.find(member.m_userId); unread != m_unreadByUserId.end())
-            function(member.m_userId, *unread);
+            function(member.m_userId, unread->m_idsByRoomId);
     }
 }
 

@@ -1,11 +1,15 @@
 // For each user who has asked, the messages in his rooms that lack his read mark. The database has to read
 // all those rooms to say it, so the answer is kept in step with every message and membership from then on.
+//
+// They can be loaded in slices. Messages may be written in between: each write is followed at once, wherever
+// the loading has got to, and whatever that finds later agrees with it.
 #pragma once
 
 #include "storage/TextMessageDao.h"
 #include "storage/UserDao.h"
 #include "storage/UserToRoomRelationDao.h"
 
+#include <QDeadlineTimer>
 #include <QHash>
 
 namespace storage_cache_impl {
@@ -16,6 +20,13 @@ public:
     UnreadTextMessagesSummaryCache(TextMessageDao* dao, UserDao* users, UserToRoomRelationDao* memberships);
 
     UnreadTextMessagesSummary unreadTextMessagesSummaryByUserId(qint64 userId);
+
+    // Looks at that room alone.
+    int unreadTextMessageCount(qint64 userId, qint64 roomId);
+
+    // Loads the next slice. True once all his rooms are loaded. However many users are waiting, half of the
+    // time is left to others.
+    bool preload(qint64 userId);
 
     void onInserted(const TextMessage& message);
     void onUpdated(const TextMessage& message, const TextMessage& old);
@@ -41,6 +52,28 @@ public:
 private:
     using IdsByRoomId = QMap<qint64, FlatSet<qint64>>; // holds no empty set
 
+    struct Unread
+    {
+        IdsByRoomId m_idsByRoomId;
+
+        // The rooms that are not loaded to their end, and where to go on.
+        QMap<qint64, qint64> m_nextIdByRoomId = {};
+    };
+
+    struct Slice
+    {
+        qint64 m_messagesLeft = std::numeric_limits<qint64>::max();
+        QDeadlineTimer m_end = QDeadlineTimer::Forever;
+
+        bool isFull() const { return m_messagesLeft == 0 || m_end.hasExpired(); }
+    };
+
+    Unread& hold(qint64 userId);
+    void load(qint64 userId, qint64 roomId, Slice* slice);
+
+    // Whether nothing is left to load.
+    bool loadAll(qint64 userId, Slice slice);
+
     static void markRead(IdsByRoomId& unread, qint64 roomId, const FlatSet<qint64>& textMessageIds);
     static void followReadMarks(qint64 userId, IdsByRoomId& unread, const TextMessage& message);
 
@@ -50,7 +83,8 @@ private:
     TextMessageDao* m_dao;
     UserDao* m_users;
     UserToRoomRelationDao* m_memberships;
-    QHash<qint64, IdsByRoomId> m_unreadByUserId;
+    QHash<qint64, Unread> m_unreadByUserId;
+    QDeadlineTimer m_pause;
 };
 
 } // namespace storage_cache_impl
