@@ -19,14 +19,20 @@ constexpr char V8FileName[] = "tarnel_server_database_v8.db";
 constexpr char UnfinishedSuffix[] = ".unfinished-";
 constexpr char JournalSuffix[] = "-journal";
 
+// A log line names its function, and the name of a template's instance would fill the line.
+void logProgress(const QString& text)
+{
+    qDebug().noquote() << text;
+}
+
 template<class Function>
 void runLogged(const QString& startText, const QString& doneText, const Function& run)
 {
-    qDebug().noquote() << startText;
+    logProgress(startText);
     QElapsedTimer timer;
     timer.start();
     run();
-    qDebug().noquote() << QString("%1 (%2 ms)").arg(doneText).arg(timer.elapsed());
+    logProgress(QString("%1 (%2 ms)").arg(doneText).arg(timer.elapsed()));
 }
 
 void convertTable(const V8Table& table, SQLiteDatabase* v8, SQLiteDatabase* v9)
