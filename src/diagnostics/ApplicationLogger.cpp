@@ -13,6 +13,9 @@ void writeToConsole(LogSeverity severity, const QByteArray& line)
 {
     std::FILE* stream = severity.value() <= LogSeverity::Warning ? stderr : stdout;
     std::fputs(line.constData(), stream);
+    // Users can write a zero into their texts. The next line must not end up behind this one.
+    if (line.contains('\0'))
+        std::fputs("\r\n", stream);
     std::fflush(stream);
 }
 

@@ -63,6 +63,15 @@ TEST_F(ApplicationLoggerTest, hasWrittenALineEverywhereWhenItReturns)
     EXPECT_EQ(logger.logDir().path(), config.m_logFilesDirectory);
 }
 
+TEST_F(ApplicationLoggerTest, endsALineOfTheConsoleThatAZeroCutsShort)
+{
+    config.m_writeLogEventsToSystemConsole = true;
+    logger.setConfig(config);
+    internal::CaptureStdout();
+    write(QString("seen") + QChar(u'\0') + "unseen");
+    EXPECT_THAT(internal::GetCapturedStdout(), EndsWith(" - seen\r\n"));
+}
+
 TEST_F(ApplicationLoggerTest, admitsBySeverity)
 {
     EXPECT_TRUE(write("x", QtDebugMsg));
