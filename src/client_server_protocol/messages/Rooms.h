@@ -14,7 +14,7 @@ BARE_RESPONSE(RoomsByRoomIdsResponse, (RoomSet, rooms), (UserToRoomRelationSet, 
 REQUEST(CreatePublicRoomRequest, (QString, roomName));
 RESPONSE(CreatePublicRoomResponse, (qint64, createdRoomId, .initial = -1));
 
-// Gives the room that the requester and the user have already, if there is one.
+// Refused if the requester and the user have a private room already.
 REQUEST(CreatePrivateRoomRequest, (qint64, userId));
 RESPONSE(CreatePrivateRoomResponse, (qint64, createdRoomId, .initial = -1, .isOptional = true));
 
