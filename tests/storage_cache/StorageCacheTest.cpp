@@ -50,6 +50,8 @@ TEST_F(StorageCacheTest, answersFromMemoryUntilItIsCleared)
             !messages()->textMessageIdToLastModifiedMap(1).isEmpty(),
             !messages()->selectUserIdsWhoCreatedTextMessagesInRoom(1).isEmpty(),
             !messages()->discussionChartByRoomId(1).m_topLevelTextMessageIds.isEmpty(),
+            !messages()->selectNextTextMessagesInRoom(1, 0, 0, 1).isEmpty(),
+            !messages()->selectPreviousTextMessagesInRoom(1, 0, 2, 1).isEmpty(),
             !unreadIds(m_ann).isEmpty(),
             !attachments()->selectAttachmentsByTextMessageId(1).isEmpty(),
             !attachments()->attachmentIdToLastModifiedMap(1).isEmpty(),

@@ -118,27 +118,22 @@ FlatSet<qint64> TextMessageCache::setReadTimestampsForUnreadTextMessagesInRoom(q
     return markedIds;
 }
 
-// Top-level messages lie close together, so for them the database's walk is short.
 TextMessageSet TextMessageCache::selectPreviousTextMessagesInRoom(qint64 roomId, qint64 parentId,
                                                                   qint64 boundaryId, int limit)
 {
-    if (parentId == 0)
-        return m_dao->selectPreviousTextMessagesInRoom(roomId, parentId, boundaryId, limit);
-
-    const FlatSet<qint64> ids = idsWithParent(roomId, parentId);
-    const auto end = ids.lowerBound(boundaryId);
-    return m_hash.select(QList<qint64>(end - limited(end - ids.begin(), limit), end));
+    return selectInThread(roomId, parentId, [=](const FlatSet<qint64>& ids) {
+        const auto end = ids.lowerBound(boundaryId);
+        return QList<qint64>(end - limited(end - ids.begin(), limit), end);
+    });
 }
 
 TextMessageSet TextMessageCache::selectNextTextMessagesInRoom(qint64 roomId, qint64 parentId,
                                                               qint64 boundaryId, int limit)
 {
-    if (parentId == 0)
-        return m_dao->selectNextTextMessagesInRoom(roomId, parentId, boundaryId, limit);
-
-    const FlatSet<qint64> ids = idsWithParent(roomId, parentId);
-    const auto begin = std::upper_bound(ids.begin(), ids.end(), boundaryId);
-    return m_hash.select(QList<qint64>(begin, begin + limited(ids.end() - begin, limit)));
+    return selectInThread(roomId, parentId, [=](const FlatSet<qint64>& ids) {
+        const auto begin = std::upper_bound(ids.begin(), ids.end(), boundaryId);
+        return QList<qint64>(begin, begin + limited(ids.end() - begin, limit));
+    });
 }
 
 EntityIdRange TextMessageCache::topLevelTextMessageIdRangeByRoomIdAndCreatedTimeRange(qint64 roomId,
@@ -199,10 +194,23 @@ QString TextMessageCache::toString()
         .toString();
 }
 
-FlatSet<qint64> TextMessageCache::idsWithParent(qint64 roomId, qint64 parentId)
+TextMessageSet TextMessageCache::selectInThread(qint64 roomId, qint64 parentId, const auto& pickIds)
 {
-    return parentId < 0 ? m_negativeParents.get(roomId).value(parentId)
-                        : m_lists.discussions().get(roomId).childrenTextMessageIds(parentId);
+    if (parentId < 0)
+        return m_hash.select(pickIds(m_negativeParents.get(roomId).value(parentId)));
+    const DiscussionChart& chart = m_lists.discussions().get(roomId);
+    if (parentId > 0)
+        return m_hash.select(pickIds(chart.childrenTextMessageIds(parentId)));
+
+    // To the chart a negative parent id is no parent either. There are hardly any, and finding them takes a
+    // walk through the room: only who meets one pays for that.
+    const TextMessageSet messages = m_hash.select(pickIds(chart.m_topLevelTextMessageIds));
+    if (std::ranges::all_of(messages, [](const auto& message) { return message.m_parentTextMessageId == 0; }))
+        return messages;
+    QList<qint64> othersIds;
+    for (const FlatSet<qint64>& ids : m_negativeParents.get(roomId))
+        othersIds.append(ids.toList());
+    return m_hash.select(pickIds(chart.m_topLevelTextMessageIds.without(othersIds)));
 }
 
 void TextMessageCache::forgetMessages(const FlatSet<qint64>& textMessageIds)

@@ -154,8 +154,8 @@ private:
         function(m_preloader);
     }
 
-    // For any parent but 0.
-    FlatSet<qint64> idsWithParent(qint64 roomId, qint64 parentId);
+    // The function picks from the ids of the thread, which ascend.
+    TextMessageSet selectInThread(qint64 roomId, qint64 parentId, const auto& pickIds);
     void forgetMessages(const FlatSet<qint64>& textMessageIds);
 
     TextMessageDao* m_dao;
