@@ -52,6 +52,7 @@ TEST_F(StorageCacheTest, answersFromMemoryUntilItIsCleared)
             !messages()->discussionChartByRoomId(1).m_topLevelTextMessageIds.isEmpty(),
             !messages()->selectNextTextMessagesInRoom(1, 0, 0, 1).isEmpty(),
             !messages()->selectPreviousTextMessagesInRoom(1, 0, 2, 1).isEmpty(),
+            !messages()->lastTopLevelTextMessageInRoom(1).isNull(),
             !unreadIds(m_ann).isEmpty(),
             !attachments()->selectAttachmentsByTextMessageId(1).isEmpty(),
             !attachments()->attachmentIdToLastModifiedMap(1).isEmpty(),

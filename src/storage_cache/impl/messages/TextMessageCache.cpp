@@ -136,6 +136,16 @@ TextMessageSet TextMessageCache::selectNextTextMessagesInRoom(qint64 roomId, qin
     });
 }
 
+// Asked for every room in a list of rooms, most of which nobody has opened: they need no chart for this.
+TextMessage TextMessageCache::lastTopLevelTextMessageInRoom(qint64 roomId)
+{
+    const DiscussionChart* chart = m_lists.discussions().peek(roomId);
+    if (!chart)
+        return m_dao->lastTopLevelTextMessageInRoom(roomId);
+    const FlatSet<qint64>& ids = chart->m_topLevelTextMessageIds;
+    return ids.isEmpty() ? TextMessage() : m_hash.find(ids.last());
+}
+
 EntityIdRange TextMessageCache::topLevelTextMessageIdRangeByRoomIdAndCreatedTimeRange(qint64 roomId,
                                                                                       const TimeRange& span)
 {

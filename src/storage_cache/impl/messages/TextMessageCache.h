@@ -93,6 +93,7 @@ public:
                                                     int limit) override;
     TextMessageSet selectNextTextMessagesInRoom(qint64 roomId, qint64 parentId, qint64 boundaryId,
                                                 int limit) override;
+    TextMessage lastTopLevelTextMessageInRoom(qint64 roomId) override;
     EntityIdRange topLevelTextMessageIdRangeByRoomIdAndCreatedTimeRange(qint64 roomId,
                                                                         const TimeRange& span) override;
 
@@ -101,10 +102,6 @@ public:
     TextMessage lastTextMessageByUserIdAndRoomId(qint64 userId, qint64 roomId) override
     {
         return m_dao->lastTextMessageByUserIdAndRoomId(userId, roomId);
-    }
-    TextMessage lastTopLevelTextMessageInRoom(qint64 roomId) override
-    {
-        return m_dao->lastTopLevelTextMessageInRoom(roomId);
     }
     TextMessageSet selectLatestTextMessagesInRoom(qint64 roomId, qint64 greaterThanId, int limit) override
     {
