@@ -7,9 +7,21 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <fcntl.h>
 #include <malloc.h>
+#include <unistd.h>
 
 namespace {
+
+// Whoever starts the server may have closed them. The first files to be opened would take their numbers, and
+// the log would be written into those.
+void openClosedStandardStreams()
+{
+    int descriptor = STDIN_FILENO;
+    while (descriptor >= 0 && descriptor <= STDERR_FILENO)
+        descriptor = open("/dev/null", O_RDWR);
+    close(descriptor);
+}
 
 // The transfer of a file frees and takes a few megabytes for every chunk. Left to itself the allocator
 // returns them to the system each time, which halves the speed.
@@ -24,6 +36,8 @@ void keepFreedMemoryForReuse()
 
 int main(int argc, char** argv)
 {
+    openClosedStandardStreams();
+
     // A reader of the console that goes away, or a limit on the size of files, makes a write fail. No more.
     std::signal(SIGPIPE, SIG_IGN);
     std::signal(SIGXFSZ, SIG_IGN);

@@ -137,6 +137,20 @@ TEST_F(RunningServer, saysWhyItCannotWriteItsLock)
     EXPECT_THAT(log(), AllOf(HasSubstr("Cannot write the lock file: "), Not(HasSubstr("another process"))));
 }
 
+TEST_F(RunningServer, startedWithoutAConsoleLogsIntoNoFileOfItsOwn)
+{
+    QTcpServer other;
+    ASSERT_TRUE(other.listen(QHostAddress::LocalHost));
+    program.emplace("/bin/sh", QStringList{"-c", "exec \"$0\" \"$@\" <&- >&- 2>&-", TARNEL_SERVER, "--listen",
+                                           QString("127.0.0.1:%1").arg(other.serverPort()), "--storage-dir",
+                                           data.folder()});
+    ASSERT_EQ(program->waitForExit(), 255);
+
+    QFile lock(data.path() + ".lock");
+    ASSERT_TRUE(lock.open(QIODevice::ReadOnly));
+    EXPECT_THAT(lock.readAll().toStdString(), Not(HasSubstr("TcpListener")));
+}
+
 TEST_F(RunningServer, outlivesTheReaderOfItsConsole)
 {
     // The shell prints the exit code of a server that writes its help into a pipe whose reader has gone.
