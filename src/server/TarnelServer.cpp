@@ -60,7 +60,7 @@ TarnelServer::TarnelServer(const TarnelServerConfig& config, Engine* engine, QOb
     new TextMessagePushRule(engine, sessions, m_presenceStatusManager, m_pushNotificationSender, this);
     new UsersIntercomPermissionsChangeWatcher(engine, sessions, this);
     new CanUsersChangePasswordChangeWatcher(engine, this);
-    m_remoteControlAccessKeeper = new RemoteControlAccessKeeper(sessions, select, this);
+    m_remoteControlAccessKeeper = new RemoteControlAccessKeeper(engine, sessions, select, this);
     new DirectoryServerSynchronizer(engine, config.m_caBundlePath, this);
 
     connect(tcpConnectionPool(), &TcpConnectionPool::networkMessage, this, &TarnelServer::networkMessage);

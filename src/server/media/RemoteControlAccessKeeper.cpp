@@ -1,6 +1,8 @@
 #include "server/media/RemoteControlAccessKeeper.h"
 
 #include "client_server_protocol/messages/ScreenSharing.h"
+#include "engine/Engine.h"
+#include "engine/EngineEvents.h"
 #include "server/sessions/ConnectionSelector.h"
 #include "server/sessions/UserSessionPool.h"
 
@@ -13,7 +15,7 @@ bool RemoteControlAccessKeeper::OlderFirst::operator()(const UserSession* a, con
     return std::pair(a->createdUtcMillis(), a) < std::pair(b->createdUtcMillis(), b);
 }
 
-RemoteControlAccessKeeper::RemoteControlAccessKeeper(const UserSessionPool* sessions,
+RemoteControlAccessKeeper::RemoteControlAccessKeeper(const Engine* engine, const UserSessionPool* sessions,
                                                      const ConnectionSelector* select, QObject* parent)
     : QObject(parent),
       m_sessions(sessions),
@@ -23,6 +25,11 @@ RemoteControlAccessKeeper::RemoteControlAccessKeeper(const UserSessionPool* sess
             &RemoteControlAccessKeeper::onUserSessionCreated);
     connect(sessions, &UserSessionPool::userSessionIsAboutToBeDestroyed, this,
             &RemoteControlAccessKeeper::disableRemoteControlForAllUsers);
+    connect(engine, &Engine::engineEvent, this, [this](const EngineEvent& event) {
+        visit(event, [this](const UserToRoomRelationDeletedEngineEvent& e) {
+            disableRemoteControlForUserInRoom(e.userId(), e.roomId());
+        });
+    });
 }
 
 bool RemoteControlAccessKeeper::setRemoteControlEnabled(const UserSession* allower, qint64 roomId,
@@ -80,6 +87,17 @@ void RemoteControlAccessKeeper::disableRemoteControlForAllUsers(const UserSessio
 {
     for (const QList<qint64> roomIds = grantsOf(allower).keys(); const qint64 roomId : roomIds)
         disableRemoteControlForRoom(allower, roomId);
+}
+
+void RemoteControlAccessKeeper::disableRemoteControlForUserInRoom(qint64 userId, qint64 roomId)
+{
+    QList<const UserSession*> allowers;
+    for (const auto& [allower, grants] : m_grantsByAllower) {
+        if (grants.value(roomId).contains(userId))
+            allowers.append(allower);
+    }
+    for (const UserSession* allower : allowers)
+        replaceGrants(allower, roomId, grantsOf(allower).value(roomId).without({userId}));
 }
 
 void RemoteControlAccessKeeper::onUserSessionCreated(const UserSession* session)

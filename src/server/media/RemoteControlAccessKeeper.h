@@ -1,5 +1,6 @@
 // Remembers who may control the screen that a session shares in a room, and tells those users whenever that
-// changes. A grant belongs to the session that gave it, and ends with it.
+// changes. A grant belongs to the session that gave it, and ends with it. It also ends when the user is
+// removed from the room.
 #pragma once
 
 #include "common/FlatSet.h"
@@ -10,6 +11,7 @@
 #include <map>
 
 class ConnectionSelector;
+class Engine;
 class UserSession;
 class UserSessionPool;
 
@@ -20,8 +22,8 @@ public:
     // them.
     static constexpr qsizetype MaxGrantCount = 10'000;
 
-    RemoteControlAccessKeeper(const UserSessionPool* sessions, const ConnectionSelector* select,
-                              QObject* parent);
+    RemoteControlAccessKeeper(const Engine* engine, const UserSessionPool* sessions,
+                              const ConnectionSelector* select, QObject* parent);
 
     // Replaces the grants of the room. False, with nothing changed, if they would be too many.
     [[nodiscard]] bool setRemoteControlEnabled(const UserSession* allower, qint64 roomId,
@@ -41,6 +43,7 @@ private:
     UserIdsByRoomId grantsOf(const UserSession* allower) const;
     void replaceGrants(const UserSession* allower, qint64 roomId, const FlatSet<qint64>& userIds);
     void disableRemoteControlForAllUsers(const UserSession* allower);
+    void disableRemoteControlForUserInRoom(qint64 userId, qint64 roomId);
     void onUserSessionCreated(const UserSession* session);
     void repeatGrantsTo(qint64 userId) const;
 

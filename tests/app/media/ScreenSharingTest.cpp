@@ -95,6 +95,20 @@ TEST_F(SharedScreen, withdrawsGrantsWithTheSharingAndWithTheSession)
     EXPECT_EQ(whoObeys(bobs, Bob, 9), "");
 }
 
+TEST_F(SharedScreen, withdrawsTheGrantOfAMemberWhoIsRemoved)
+{
+    anns.ask<SetRemoteControlEnabledRequest>(Lobby, Ids{Bob, Cat});
+    anns.ask<SetRemoteControlEnabledRequest>(9, Ids{Bob});
+    for (Device* device : {&bobs, &cats})
+        grantsToldTo(*device);
+
+    admins.ask<RemoveUserFromPublicRoomRequest>(Bob, Lobby);
+    EXPECT_EQ(grantsToldTo(bobs), (Grants{{Lobby, {}}}));
+    EXPECT_EQ(grantsToldTo(cats), (Grants{{Lobby, {Cat}}}));
+    EXPECT_EQ(whoObeys(bobs, Bob), "");
+    EXPECT_EQ(whoObeys(cats, Cat), "ann");
+}
+
 TEST_F(SharedScreen, holdsALimitedNumberOfGrants)
 {
     QList<qint64> most(RemoteControlAccessKeeper::MaxGrantCount);
