@@ -1,6 +1,7 @@
 #include "Office.h"
 
 #include "client_server_protocol/messages/Presence.h"
+#include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "support/storage/Entities.h"
@@ -71,7 +72,26 @@ TEST_F(Intercom, goesOffWhereTheRightToItIsLost)
     engine()->serverPropertyEngine()->setBasicPublicRoomPermissions(basic);
     EXPECT_THAT(announced(), ElementsAre(summary(both, second, both, {})));
 
+    Room quiet = other;
+    quiet.m_properties.m_specificRoomPermissions.m_canIntercomTalk = PermissionState::Denied;
+    engine()->roomEngine()->updateRoom(quiet);
+    EXPECT_THAT(announced(), ElementsAre(summary(both, {}, both, {})));
+
     engine()->userToRoomRelationEngine()->deleteUserToRoomRelationByUserIdAndRoomId(ann.m_userId,
                                                                                     other.m_roomId);
     EXPECT_THAT(announced(), ElementsAre(summary(first, {}, first, {})));
+}
+
+TEST_F(Intercom, goesOffWhereOnlyHisRoleGaveAnAdministratorTheRightToIt)
+{
+    RoomPermissions basic = engine()->serverPropertyEngine()->basicPublicRoomPermissions();
+    basic.m_canIntercomTalk = PermissionState::Denied;
+    engine()->serverPropertyEngine()->setBasicPublicRoomPermissions(basic);
+
+    change(ann, [](User& user) { user.m_isAdmin = true; });
+    anns.ask<SetUserIntercomSummaryRequest>(first, first, first, first);
+    EXPECT_THAT(announced(), ElementsAre(summary(first, first, first, first)));
+
+    change(ann, [](User& user) { user.m_isAdmin = false; });
+    EXPECT_THAT(announced(), ElementsAre(summary(first, {}, first, first)));
 }

@@ -58,6 +58,13 @@ void UsersIntercomPermissionsChangeWatcher::onEngineEvent(const EngineEvent& eve
         event, [&](const UserToRoomRelationCreatedEngineEvent& e) { checkUser(e.userId()); },
         [&](const UserToRoomRelationUpdatedEngineEvent& e) { checkUser(e.userId()); },
         [&](const UserToRoomRelationDeletedEngineEvent& e) { checkUser(e.userId()); },
+        [&](const RoomUpdatedEngineEvent& e) {
+            removeNonGrantedIntercomSummaries(m_sessions->userSessionsByRoomIds({e.roomId()}));
+        },
+        [&](const UserUpdatedEngineEvent& e) {
+            if (e.user().m_isAdmin != e.oldUser().m_isAdmin)
+                checkUser(e.user().m_userId);
+        },
         [&](const ServerPropertyChangedEngineEvent& e) {
             if (basicIntercomStates(e.serverProperty()) != basicIntercomStates(e.oldServerProperty()))
                 removeNonGrantedIntercomSummaries(m_sessions->allUserSessions());

@@ -1,5 +1,5 @@
 // Turns a session's intercom off in the rooms where its user has lost the right to it, through a change of
-// his membership or of the basic room permissions.
+// his membership, his role, the room or the basic room permissions.
 #pragma once
 
 #include <QObject>
