@@ -1,7 +1,10 @@
 #include "network/NetworkUtil.h"
 
+#include <QAbstractSocket>
 #include <QNetworkRequest>
 
+#include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <sys/resource.h>
 
 QHostAddress NetworkUtil::listenAddress(const QString& host)
@@ -18,6 +21,12 @@ qint64 NetworkUtil::raiseOpenFileLimit()
     getrlimit(RLIMIT_NOFILE, &limit);
     const rlimit raised{limit.rlim_max, limit.rlim_max};
     return qint64(setrlimit(RLIMIT_NOFILE, &raised) == 0 ? raised.rlim_cur : limit.rlim_cur);
+}
+
+void NetworkUtil::acknowledgeNow(const QAbstractSocket& socket)
+{
+    const int on = 1;
+    setsockopt(int(socket.socketDescriptor()), IPPROTO_TCP, TCP_QUICKACK, &on, sizeof on);
 }
 
 void NetworkUtil::setNetworkRequestId(QNetworkRequest* request)

@@ -3,6 +3,7 @@
 
 #include <QHostAddress>
 
+class QAbstractSocket;
 class QNetworkRequest;
 
 namespace NetworkUtil {
@@ -13,6 +14,10 @@ QHostAddress listenAddress(const QString& host);
 
 // Lets the process have as many open files as the system allows it, and gives that number.
 qint64 raiseOpenFileLimit();
+
+// Acknowledges now what the socket has received. The system would wait for some 40 ms to send that along with
+// an answer, and most clients hold the rest of a large message back until then.
+void acknowledgeNow(const QAbstractSocket& socket);
 
 // Numbers a request, so that the log lines about it can be told from those about others. For one thread.
 void setNetworkRequestId(QNetworkRequest* request);

@@ -14,6 +14,9 @@ public:
     // The next intact frame; whatever stands in front of it is dropped. Null when more bytes are needed.
     DataFrame takeFrame();
 
+    // After a null frame: whether the peer has begun one.
+    bool isWaitingForRest() const { return !m_inBuffer.isEmpty(); }
+
     // Whether so much has been dropped since the last intact frame that no other is to be expected.
     bool isHopeless() const { return m_garbageSize > MaxGarbageSize; }
 

@@ -2,6 +2,7 @@
 
 #include "client_server_protocol/messages/Login.h"
 #include "common/LogBudget.h"
+#include "network/NetworkUtil.h"
 #include "network/TcpConnectionPool.h"
 #include "network/impl/TcpSocketWorkerThread.h"
 
@@ -217,6 +218,8 @@ void TcpSocketWorker::readMessages()
         } else if (m_socket->bytesAvailable() == 0) {
             if (!isConnected())
                 reportDisconnect();
+            else if (m_reader.isWaitingForRest())
+                NetworkUtil::acknowledgeNow(*m_socket);
             return;
         } else if (std::exchange(hasReceived, true)) {
             return scheduleTurn();
