@@ -34,10 +34,13 @@ TEST_F(PushSettings, aSessionKeepsNoTokenOrKeyOfAbsurdLength)
 
     EXPECT_EQ(phone.ask<SetClientDeviceTokenRequest>(QString::fromLatin1(tooLong)).error().errorText(),
               "Device token is too long.");
+    EXPECT_EQ(phone.ask<SetVoIPDeviceTokenRequest>(QString::fromLatin1(tooLong)).error().errorText(),
+              "Device token is too long.");
     EXPECT_EQ(phone.ask<SetPushNotificationEncryptionKeyRequest>(tooLong).error().errorText(),
               "Encryption key is too long.");
 
     EXPECT_EQ(sessionOf(phone)->clientDeviceToken(), "phone");
+    EXPECT_TRUE(sessionOf(phone)->voIpDeviceToken().isEmpty());
     EXPECT_TRUE(sessionOf(phone)->pushNotificationEncryptionKey().isEmpty());
 }
 

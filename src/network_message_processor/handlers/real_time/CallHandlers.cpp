@@ -102,7 +102,7 @@ EndCallResponse endCall(const EndCallRequest& request, const RequestContext& con
 SetVoIPDeviceTokenResponse setVoIpDeviceToken(const SetVoIPDeviceTokenRequest& request,
                                               const RequestContext& context)
 {
-    if (request.voIPDeviceToken().size() > MaxCredentialLength)
+    if (request.voIPDeviceToken().size() > MaxDeviceTokenLength)
         return {request.requestId(), ResponseError("Device token is too long.")};
 
     if (UserSession* session = context.findRequesterSession())
