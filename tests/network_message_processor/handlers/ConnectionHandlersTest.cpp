@@ -6,6 +6,7 @@
 
 using namespace client_server_protocol;
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace {
 
@@ -73,6 +74,23 @@ TEST_F(Resuming, putsANewConnectionIntoTheSession)
               InitConnectionStatus::StatusIsLoggedIn);
     disconnect(first);
     EXPECT_EQ(second.ask<UserSessionInfosRequest>(first.m_userId).userSessionInfos().size(), 1);
+}
+
+TEST_F(Resuming, givesTheUdpKeyToAPhoneThatWasAway)
+{
+    LoggedInClient& phone = logIn(addUser("ann"), ClientType::Android, "token");
+    const QByteArray key = sessionOf(phone)->udpCryptKey();
+
+    TestClient& second = connectClient();
+    second.ask<InitConnectionRequest>(phone.m_userSessionId);
+    EXPECT_THAT(second.takeAll<UdpCryptKeyChangedEvent>(), IsEmpty());
+
+    disconnect(second);
+    disconnect(phone);
+    TestClient& back = connectClient();
+    back.send(InitConnectionRequest(1, phone.m_userSessionId));
+    EXPECT_EQ(back.waitFor<UdpCryptKeyChangedEvent>().udpCryptKey(), key);
+    EXPECT_EQ(back.inbox().front()->type(), NetworkMessageType::InitConnectionResponse);
 }
 
 TEST_F(Resuming, takesTheWholeIdOfALivingSession)

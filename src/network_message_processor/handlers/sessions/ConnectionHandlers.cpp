@@ -1,5 +1,6 @@
 // What a connection may ask whether or not anybody is logged in on it: the handshake, pings, and the return
 // to an earlier session.
+#include "client_server_protocol/messages/Connection.h"
 #include "client_server_protocol/messages/Login.h"
 #include "client_server_protocol/messages/Pings.h"
 #include "engine/Engine.h"
@@ -42,14 +43,25 @@ HandshakeResponse handshake(const HandshakeRequest& request, const RequestContex
                              context.engine()->serverPropertyEngine()->serverId(), NetworkMessageType::all());
 }
 
-InitConnectionResponse initConnection(const InitConnectionRequest& request, const RequestContext& context)
+// A phone that comes back has missed the keys that its session was given in the meantime. Without the present
+// one its voice would be lost until the next.
+void initConnection(const InitConnectionRequest& request, const RequestContext& context,
+                    Reply<InitConnectionResponse> reply)
 {
-    if (!findSession(request.userSessionId(), context))
-        return InitConnectionResponse(request.requestId(), InitConnectionStatus::StatusLoginRequired);
+    const UserSession* session = findSession(request.userSessionId(), context);
+    if (!session) {
+        reply.send(InitConnectionResponse(request.requestId(), InitConnectionStatus::StatusLoginRequired));
+        return;
+    }
 
+    const bool wasAway = !session->connection();
     if (TcpConnection* connection = context.findRequesterConnection())
         connection->setUserSessionId(request.userSessionId());
-    return InitConnectionResponse(request.requestId(), InitConnectionStatus::StatusIsLoggedIn);
+    reply.send(InitConnectionResponse(request.requestId(), InitConnectionStatus::StatusIsLoggedIn));
+
+    TcpConnection* connection = session->connection();
+    if (wasAway && connection && !session->udpCryptKey().isEmpty())
+        connection->sendToClient(UdpCryptKeyChangedEvent(session->udpCryptKey()));
 }
 
 TcpPingResponse tcpPing(const TcpPingRequest& request, const RequestContext& context)
