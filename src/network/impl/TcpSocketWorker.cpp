@@ -280,6 +280,12 @@ void TcpSocketWorker::onNetworkMessageCreated(const MessageDecoder::Result& mess
     const qint64 weightBefore = m_weightWaitingForMainThread.fetch_add(weight);
     const bool canWait = message->type() == NetworkMessageType::SvcVideoFrameEventConfirmationCommand
                          && weightBefore < WeightToReadAgain;
+
+    // There will be no answer for the acknowledgement to go with, and the client's next request may wait for
+    // it.
+    if (!canWait && !message->isRequest())
+        NetworkUtil::acknowledgeNow(*m_socket);
+
     const auto post = canWait ? &RequestLane::postUnhurried : &RequestLane::post;
     (*m_lane.*post)([this, connection = m_connection, message, weight] {
         if (!connection)
