@@ -276,10 +276,11 @@ void TcpSocketWorker::onNetworkMessageCreated(const MessageDecoder::Result& mess
         m_compression = readsCompressed ? Compression::Allowed : Compression::Forbidden;
     }
 
-    // A hundred watchers confirm each frame of a camera. Only the next frame needs to know.
+    // A hundred watchers confirm each frame of a camera. Only the next frame needs to know. A stranger,
+    // though, is answered that he has no business here.
     const qint64 weightBefore = m_weightWaitingForMainThread.fetch_add(weight);
     const bool canWait = message->type() == NetworkMessageType::SvcVideoFrameEventConfirmationCommand
-                         && weightBefore < WeightToReadAgain;
+                         && !m_strangerShare && weightBefore < WeightToReadAgain;
 
     // There will be no answer for the acknowledgement to go with, and the client's next request may wait for
     // it.
