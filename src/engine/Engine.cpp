@@ -86,6 +86,11 @@ CommitQueue* Engine::commitQueue() const
     return m_storage->commitQueue();
 }
 
+void Engine::readUnderOneLock(const std::function<void()>& read) const
+{
+    m_storage->readUnderOneLock(read);
+}
+
 void Engine::clearStorageCache() const
 {
     // The counter as well, or a checksum that another thread is still calculating would be kept as current.

@@ -15,6 +15,7 @@
 
 #include <QObject>
 
+#include <functional>
 #include <memory>
 
 class AttachmentDownloadTaskEngine;
@@ -69,6 +70,9 @@ public:
 
     // An event is announced before its commit. What a listener makes of it for the world outside waits here.
     CommitQueue* commitQueue() const;
+
+    // For work that may ask the database more than once: see Storage.
+    void readUnderOneLock(const std::function<void()>& read) const;
 
     bool isServerSide() const { return true; }
     bool isClientSide() const { return false; }

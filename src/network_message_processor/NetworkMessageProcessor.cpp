@@ -79,7 +79,7 @@ void NetworkMessageProcessor::onNetworkMessage(const NetworkMessage& message, Tc
 {
     Q_ASSERT(QThread::currentThread() == thread());
     m_statistician->onProcessingStarted();
-    processNetworkMessage(message, connection);
+    m_server->engine()->readUnderOneLock([&] { processNetworkMessage(message, connection); });
     m_statistician->onProcessingFinished(message.type());
 }
 
@@ -117,7 +117,7 @@ void NetworkMessageProcessor::processNetworkMessage(const NetworkMessage& messag
         return handle(*row, message, context, std::move(reply));
     m_synchronisations->run(connection, [row, context, request = std::shared_ptr(message.clone()),
                                          reply = std::make_shared<AnyReply>(std::move(reply))] {
-        handle(*row, *request, context, std::move(*reply));
+        context.engine()->readUnderOneLock([&] { handle(*row, *request, context, std::move(*reply)); });
     });
 }
 

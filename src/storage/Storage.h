@@ -57,6 +57,9 @@ public:
     // If the function throws, all that it has written is undone. Calls may nest; none may commit.
     virtual void writeAllOrNothing(const std::function<void()>& write) = 0;
 
+    // Spares the queries in the function most of their time: locking the file. Calls may nest.
+    virtual void readUnderOneLock(const std::function<void()>& read) = 0;
+
     virtual void clearCache() {}
     virtual void saveCache() {}
 };

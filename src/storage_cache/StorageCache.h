@@ -48,6 +48,7 @@ public:
     CommitQueue* commitQueue() const override { return m_storage->commitQueue(); }
     void commit() override { m_storage->commit(); }
     void writeAllOrNothing(const std::function<void()>& write) override;
+    void readUnderOneLock(const std::function<void()>& read) override { m_storage->readUnderOneLock(read); }
 
     void clearCache() override;
     void saveCache() override;

@@ -74,6 +74,22 @@ TEST_F(Faults, afterAFullDiskInAStatementTheSamePassWritesAgain)
     EXPECT_THAT(told, ElementsAre("not lost", "cy"));
 }
 
+TEST_F(Faults, afterAFullDiskUnderAReadLockTheSameFunctionReadsAndWritesAgain)
+{
+    storage->readUnderOneLock([&] {
+        EXPECT_EQ(storage->userDao()->findUserByUserId(ann.m_userId), ann);
+        {
+            const FullDisk fullDisk;
+            EXPECT_EQ(failureOf([&] { addMessage(storage.get(), ann, lobby, hugeText); }),
+                      "database or disk is full");
+        }
+        EXPECT_EQ(storage->userDao()->findUserByUserId(ann.m_userId), ann);
+        addUser(storage.get(), "cy");
+    });
+    runPendingEvents();
+    EXPECT_THAT(committedUsers(), ElementsAre("ann", "bob", "cy"));
+}
+
 TEST_F(Faults, aFullDiskAtShutdownIsLogged)
 {
     addUser(storage.get(), "lost");
@@ -128,7 +144,10 @@ TEST_F(Faults, aLockIsLoggedAndWaitedFor)
         backup.exec("COMMIT");
     });
 
-    addUser(storage.get(), "cy");
+    storage->readUnderOneLock([&] {
+        EXPECT_EQ(storage->userDao()->findUserByUserId(ann.m_userId), ann);
+        addUser(storage.get(), "cy");
+    });
     storage->commit();
     EXPECT_THAT(committedUsers(), ElementsAre("ann", "bob", "cy"));
 }

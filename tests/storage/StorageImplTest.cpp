@@ -1,6 +1,8 @@
 #include "StorageFixture.h"
 
 #include "storage/LocalDataItemDao.h"
+#include "storage/UserDao.h"
+#include "storage/sqlite/SQLiteDatabase.h"
 #include "storage/sqlite/StorageImpl.h"
 #include "support/Wait.h"
 
@@ -19,6 +21,23 @@ struct Transactions : StorageFixture
 };
 
 using EntityIds = StorageFixture;
+
+struct ReadLocks : StorageFixture
+{
+    ReadLocks()
+    {
+        storage->commit();
+        other.exec("PRAGMA busy_timeout = 0");
+    }
+
+    // For another program that wants to write.
+    bool isLocked()
+    {
+        return failureOf([&] { other.exec("BEGIN EXCLUSIVE; ROLLBACK"); }) != "no failure";
+    }
+
+    SQLiteDatabase other{storage.path()};
+};
 
 } // namespace
 
@@ -58,6 +77,38 @@ TEST(StorageImpl, refusesAPathWithoutAPlace)
     EXPECT_EQ(failureOf([] { StorageImpl(""); }), "The databaseFilePathName is empty.");
     EXPECT_EQ(failureOf([&] { StorageImpl(other.path() + "/inside/data.db"); }),
               "Cannot create folder: " + other.path() + "/inside");
+}
+
+TEST_F(ReadLocks, lastFromTheFirstQueryToTheEndOfTheFunction)
+{
+    const auto read = [&] { storage->userDao()->findUserByUserId(ann.m_userId); };
+    storage->readUnderOneLock([&] {
+        EXPECT_FALSE(isLocked());
+        storage->readUnderOneLock(read);
+        EXPECT_TRUE(isLocked());
+    });
+    EXPECT_FALSE(isLocked());
+
+    const auto readAndFail = [&] {
+        read();
+        throw DataLayerException("here", "no");
+    };
+    EXPECT_THROW(storage->readUnderOneLock(readAndFail), DataLayerException);
+    EXPECT_FALSE(isLocked());
+
+    read();
+    EXPECT_FALSE(isLocked());
+}
+
+TEST_F(ReadLocks, standInTheWayOfNoWrite)
+{
+    storage->readUnderOneLock([&] {
+        storage->userDao()->findUserByUserId(ann.m_userId);
+        addUser(storage.get(), "cy");
+        storage->commit();
+        EXPECT_EQ(storage->userDao()->selectAllUsers().size(), 3);
+    });
+    EXPECT_FALSE(isLocked());
 }
 
 TEST_F(Transactions, theWritesOfOnePassAreCommittedTogetherByTheEventLoop)

@@ -105,8 +105,10 @@ void ApiCall::bridge(const Request& request, Step<Response> then) const
 
 void ApiCall::run(const Step<>& step) const
 {
-    if (m_state->m_context && !response()->isSent())
-        catchDatabaseFailure(engine(), [&] { context()->run([&] { step(*this); }); });
+    if (!m_state->m_context || response()->isSent())
+        return;
+    const auto runStep = [&] { context()->run([&] { step(*this); }); };
+    catchDatabaseFailure(engine(), [&] { engine()->readUnderOneLock(runStep); });
 }
 
 void ApiCall::runLater(Step<> step) const

@@ -76,3 +76,8 @@ void StorageImpl::writeAllOrNothing(const std::function<void()>& write)
 {
     m_needs->m_transaction.writeAllOrNothing(write);
 }
+
+void StorageImpl::readUnderOneLock(const std::function<void()>& read)
+{
+    m_needs->m_readLock.readUnderOneLock(read);
+}

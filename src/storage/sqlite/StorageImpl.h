@@ -42,6 +42,7 @@ public:
     CommitQueue* commitQueue() const override;
     void commit() override;
     void writeAllOrNothing(const std::function<void()>& write) override;
+    void readUnderOneLock(const std::function<void()>& read) override;
 
 private:
     QString m_databaseFilePathName;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "storage/sqlite/PreparedStatementPool.h"
+#include "storage/sqlite/ReadLock.h"
 #include "storage/sqlite/SQLiteDatabase.h"
 #include "storage/sqlite/TransactionAutomator.h"
 
@@ -14,6 +15,7 @@ struct DaoImplNeeds
 
     SQLiteDatabase m_database;
     PreparedStatementPool m_pool{&m_database};
+    ReadLock m_readLock{&m_database, &m_pool};
     TransactionAutomator m_transaction{&m_database};
 };
 

@@ -1,0 +1,34 @@
+// Keeps the lock on the file from one query to the next. By itself every query locks the file, looks for a
+// journal and asks whether another program has written meanwhile: several times the work of a short query.
+#pragma once
+
+#include "storage/sqlite/SQLiteStatementWrapper.h"
+
+#include <functional>
+
+class PreparedStatementPool;
+
+class ReadLock
+{
+public:
+    ReadLock(SQLiteDatabase* database, PreparedStatementPool* statements)
+        : m_database(database),
+          m_statements(statements)
+    {
+    }
+
+    // The first query in the function takes the lock, and its end releases it. Calls may nest.
+    void readUnderOneLock(const std::function<void()>& read);
+
+    void beforeQuery();
+
+    // The transaction has a lock of its own, and while somebody reads SQLite does not wait for it: two
+    // programs could wait for each other.
+    void beforeWrite() { m_keeper.reset(); }
+
+private:
+    SQLiteDatabase* const m_database;
+    PreparedStatementPool* const m_statements;
+    bool m_isWanted = false;
+    std::optional<SQLiteStatementWrapper> m_keeper; // a query that is not finished, and so keeps its lock
+};
