@@ -164,6 +164,48 @@ TEST_F(BadClient, thatNeverReadsLosesWhatExceedsItsBacklog)
     EXPECT_THAT(m_stranger.takeAll<ServerErrorEvent>().size(), AllOf(Ge(9), Le(15)));
 }
 
+TEST_F(BadClient, thatReadsLateStillGetsEveryAnswer)
+{
+    constexpr int Count = 30;
+    const OutgoingMessage answer = ServerErrorEvent(QString(4 * MiB, 'x'));
+    QObject::connect(m_pool.get(), &TcpConnectionPool::networkMessage,
+                     [&](const NetworkMessage& message, TcpConnection* connection) {
+                         if (!message.as<ServerErrorEvent>())
+                             return;
+                         connection->beginWorkAside();
+                         connection->sendToClient(answer);
+                         connection->endWorkAside();
+                     });
+
+    m_stranger.stopReading();
+    for (int i = 0; i < Count; ++i)
+        m_stranger.send(ServerErrorEvent("request"));
+    ASSERT_TRUE(waitUntil([&] { return !m_otherMessages.empty(); }));
+    for (int i = 0; i < Count; ++i)
+        expectNeighboursAreServed();
+    EXPECT_LT(m_otherMessages.size(), size_t(Count));
+
+    m_stranger.resumeReading();
+    for (int i = 0; i < Count; ++i)
+        ASSERT_FALSE(m_stranger.waitFor<ServerErrorEvent>().isNull()) << i;
+}
+
+TEST_F(BadClient, thatSendsButNeverReadsIsCutOff)
+{
+    m_pool->setTimeouts({.pingMs = 1'000});
+    TestClient deaf(port());
+    const QPointer connection(connectionOf(deaf));
+    deaf.stopReading();
+    for (int i = 0; i < 6; ++i)
+        connection->sendToClient(ServerErrorEvent(QString(4 * MiB, 'x')));
+
+    EXPECT_TRUE(waitUntil([&] {
+        deaf.send(TcpPingRequest(1, 0, 0));
+        return !connection;
+    }));
+    EXPECT_TRUE(m_log.contains("The client has stopped reading"));
+}
+
 TEST_F(BadClient, cannotHoldMuchMemoryWithoutLoggingInHoweverOftenItConnects)
 {
     m_pool->setStrangerMemoryLimit(3 * MiB);

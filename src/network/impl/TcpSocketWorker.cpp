@@ -21,6 +21,10 @@ constexpr qint64 WeightLimit = 1024 * 1024;
 constexpr qint64 LeastWeight = WeightLimit / 256;
 constexpr qint64 WeightToReadAgain = WeightLimit / 2;
 
+// A client may have one frame of the largest size unread. Beyond that its next requests wait, since their
+// answers would only fill the backlog, and what no longer fits there is lost.
+constexpr qint64 MaxUnreadSize = DataFrame::HeaderSize + DataFrame::MaxPayloadSize;
+
 // A turn encodes one message, and more only within this time.
 constexpr int EncodingTimeMs = 1;
 
@@ -48,6 +52,8 @@ TcpSocketWorker::TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, 
     m_socket->setParent(this);
     m_silenceTimer.setSingleShot(true);
     m_silenceTimer.setInterval(timeouts.pingMs);
+    m_standstillTimer.setSingleShot(true);
+    m_standstillTimer.setInterval(timeouts.pingMs);
     m_thread->adopt(this, [this] { init(); });
 }
 
@@ -120,6 +126,7 @@ void TcpSocketWorker::init()
             scheduleTurn();
     });
     connect(&m_silenceTimer, &GreenTimer::timeout, this, &TcpSocketWorker::onSilence);
+    connect(&m_standstillTimer, &GreenTimer::timeout, this, &TcpSocketWorker::onStandstill);
     m_silenceTimer.start();
 
     // No signal will come for what has happened to the socket on its way here.
@@ -143,8 +150,7 @@ void TcpSocketWorker::takeTurn()
     m_isTurnScheduled = false;
     const LogBudget::Scope logScope(m_logBudget.get());
     encodeMessages();
-    if (isConnected())
-        m_stats.onDataSent(m_writer.flush());
+    flush();
     if (m_isClosing)
         goOnClosing();
     else
@@ -194,9 +200,28 @@ void TcpSocketWorker::passFirstOn()
 {
     const Outgoing outgoing = m_unencoded.dequeue();
     if (std::holds_alternative<EndOfBreak>(outgoing))
-        m_lane->endBreak();
+        m_isBreakOver = true;
     else if (isConnected())
         m_writer.append(std::get<OutgoingMessage>(outgoing).frame(m_compression));
+}
+
+void TcpSocketWorker::flush()
+{
+    const qint64 sentSize = isConnected() ? m_writer.flush() : 0;
+    m_stats.onDataSent(sentSize);
+
+    if (!isClientBehind()) {
+        m_standstillTimer.stop();
+        if (std::exchange(m_isBreakOver, false))
+            m_lane->endBreak();
+    } else if (sentSize > 0 || !m_standstillTimer.isActive()) {
+        m_standstillTimer.start();
+    }
+}
+
+bool TcpSocketWorker::isClientBehind() const
+{
+    return isConnected() && m_writer.backlogSize() > MaxUnreadSize;
 }
 
 void TcpSocketWorker::readMessages()
@@ -341,8 +366,20 @@ void TcpSocketWorker::onSocketDisconnectedFromHost()
 
 void TcpSocketWorker::onSilence()
 {
+    // Whoever is not being read cannot be heard.
+    if (!mayTakeFrames())
+        return m_silenceTimer.start();
+
     qDebug() << "Ping timeout; timeout:" << m_stats.millisSinceDataReceived()
              << ", peer:" << m_stats.peerAddress();
+    cutOff();
+}
+
+// Whoever takes nothing while megabytes wait for him will not catch up, however often he pings.
+void TcpSocketWorker::onStandstill()
+{
+    qWarning() << "The client has stopped reading; unread bytes:" << m_writer.backlogSize()
+               << ", peer:" << m_stats.peerAddress();
     cutOff();
 }
 

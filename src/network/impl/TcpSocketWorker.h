@@ -70,6 +70,9 @@ private:
     void encodeFirstAside();
     void passFirstOn();
 
+    void flush();
+    bool isClientBehind() const;
+
     void readMessages();
     bool mayTakeFrames() const;
     void receiveBytes();
@@ -83,6 +86,7 @@ private:
     void goOnClosing();
     void onSocketDisconnectedFromHost();
     void onSilence();
+    void onStandstill();
     void whenEndingTimeIsUp(const std::function<void()>& giveUp);
     void cutOff();
     void reportDisconnect();
@@ -102,6 +106,7 @@ private:
     TcpSocketWorkerStats m_stats;
     const std::shared_ptr<LogBudget> m_logBudget;
     GreenTimer m_silenceTimer{this};
+    GreenTimer m_standstillTimer{this};
     QFutureWatcher<MessageDecoder::Result>* m_heavyFrame = nullptr;
     qint64 m_heavyFrameSize = 0;     // while it is being decoded
     qint64 m_heavyMessageWeight = 0; // from then until the main thread has the message
@@ -110,6 +115,7 @@ private:
 
     client_server_protocol::Compression m_compression = client_server_protocol::Compression::Forbidden;
     bool m_isTurnScheduled = false;
+    bool m_isBreakOver = false; // but for a client that is behind
     bool m_isDisconnectReported = false;
     bool m_isClosing = false;
 };
