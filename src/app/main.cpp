@@ -5,6 +5,9 @@
 #include "diagnostics/ExecutionMonitor.h"
 #include "network/EpollEventDispatcher.h"
 
+#include <QThreadPool>
+#include <QTimer>
+
 #include <csignal>
 #include <cstdlib>
 #include <fcntl.h>
@@ -12,6 +15,8 @@
 #include <unistd.h>
 
 namespace {
+
+constexpr int MemoryReturnIntervalMs = 10'000;
 
 // Whoever starts the server may have closed them. The first files to be opened would take their numbers, and
 // the log would be written into those.
@@ -30,6 +35,13 @@ void keepFreedMemoryForReuse()
     constexpr int Size = 16 * 1024 * 1024;
     mallopt(M_MMAP_THRESHOLD, Size);
     mallopt(M_TRIM_THRESHOLD, Size);
+}
+
+// What a crowd has needed must not stay with the process for ever all the same. The allocator gives back only
+// what lies at the end of its heaps, unless it is asked to look between the blocks that are still in use.
+void returnFreedMemory()
+{
+    QThreadPool::globalInstance()->tryStart([] { malloc_trim(0); });
 }
 
 } // namespace
@@ -51,6 +63,9 @@ int main(int argc, char** argv)
     int exitCode = EXIT_SUCCESS;
     const int result = ExecutionMonitor::execute([&] {
         TarnelServerApp application(argc, argv, Version::fromString(BuildVersion));
+        QTimer timer;
+        timer.callOnTimeout(returnFreedMemory);
+        timer.start(MemoryReturnIntervalMs);
         exitCode = TarnelServerApp::exec();
     });
     return result == 0 ? exitCode : EXIT_FAILURE;
