@@ -12,7 +12,8 @@ constexpr qint64 PortionSize = 256 * 1024;
 // time. Smaller steps would cost video and downloads a fifth of their speed.
 constexpr qint64 StepSize = 64 * 1024;
 
-// Small frames are joined up to the size of a TLS record; apart they would take several times their size.
+// Small frames are joined up to the size of a TLS record; apart they would take several times their size. One
+// that others hold too, such as an event on its way to a thousand clients, stays as it is and costs nothing.
 constexpr qsizetype MaxJoinedSize = 16 * 1024;
 
 } // namespace
@@ -29,7 +30,8 @@ void FrameWriter::append(const QByteArray& frame)
         return;
     }
 
-    if (!isEmpty() && m_outBuffer.last().size() + frame.size() <= MaxJoinedSize)
+    if (!isEmpty() && m_outBuffer.constLast().isDetached()
+        && m_outBuffer.constLast().size() + frame.size() <= MaxJoinedSize)
         m_outBuffer.last() += frame;
     else
         m_outBuffer.append(frame);
