@@ -1,6 +1,7 @@
 // The real program, as an administrator starts it and as clients find it.
 #include "client_server_protocol/messages/Rooms.h"
 #include "common/files/FileUtil.h"
+#include "support/Sanitizers.h"
 #include "support/Test.h"
 #include "support/Wait.h"
 #include "support/server/ServerProgram.h"
@@ -216,6 +217,27 @@ TEST_F(RunningServer, keepsItsLastDescriptorsFromClients)
     EXPECT_FALSE(established.handshake().isNull());
     const QDir descriptors(QString("/proc/%1/fd").arg(program->processId()));
     EXPECT_LT(descriptors.entryList(QDir::Files | QDir::System).size(), limit - 50);
+}
+
+TEST_F(RunningServer, givesBackTheMemoryOfACrowdThatHasLeft)
+{
+    if (IsSanitized)
+        GTEST_SKIP() << "The sanitizers have an allocator of their own.";
+    launch();
+    const quint16 crowdedPort = port();
+    const qint64 bytesBefore = program->residentBytes();
+
+    constexpr qint64 MiB = 1024 * 1024;
+    std::deque<QTcpSocket> crowd(400);
+    for (QTcpSocket& socket : crowd) {
+        socket.connectToHost(QHostAddress::LocalHost, crowdedPort);
+        socket.write(hex("16 0301 00c8 01 0000c4 0303")); // the beginning of a TLS handshake
+    }
+    ASSERT_TRUE(waitUntil([&] { return program->residentBytes() > bytesBefore + 25 * MiB; }));
+
+    crowd.clear();
+    EXPECT_TRUE(
+        waitUntil([&] { return program->residentBytes() < program->peakResidentBytes() - 15 * MiB; }));
 }
 
 TEST_F(RunningServer, sendsBrowsersToHttps)
