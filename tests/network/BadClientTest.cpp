@@ -1,4 +1,5 @@
 #include "PingServer.h"
+#include "client_server_protocol/messages/Diagnostics.h"
 #include "common/LogBudget.h"
 #include "support/client/BadFrames.h"
 
@@ -33,6 +34,19 @@ protected:
     {
         for (TestClient& neighbour : m_neighbours)
             EXPECT_TRUE(isServed(neighbour));
+    }
+
+    // As after a request whose answer is made on another thread.
+    void restAfterEachMessage(const std::function<void(TcpConnection*)>& answer)
+    {
+        const auto answerAside = [answer](const NetworkMessage& message, TcpConnection* connection) {
+            if (!message.as<ServerErrorEvent>())
+                return;
+            connection->beginWorkAside();
+            answer(connection);
+            connection->endWorkAside();
+        };
+        QObject::connect(m_pool.get(), &TcpConnectionPool::networkMessage, answerAside);
     }
 
     TestClient m_stranger{port()};
@@ -167,15 +181,8 @@ TEST_F(BadClient, thatNeverReadsLosesWhatExceedsItsBacklog)
 TEST_F(BadClient, thatReadsLateStillGetsEveryAnswer)
 {
     constexpr int Count = 30;
-    const OutgoingMessage answer = ServerErrorEvent(QString(4 * MiB, 'x'));
-    QObject::connect(m_pool.get(), &TcpConnectionPool::networkMessage,
-                     [&](const NetworkMessage& message, TcpConnection* connection) {
-                         if (!message.as<ServerErrorEvent>())
-                             return;
-                         connection->beginWorkAside();
-                         connection->sendToClient(answer);
-                         connection->endWorkAside();
-                     });
+    const OutgoingMessage answer = ServerCrashReportsResponse(1, QStringList(QString(4 * MiB, 'x')));
+    restAfterEachMessage([&](TcpConnection* connection) { connection->sendToClient(answer); });
 
     m_stranger.stopReading();
     for (int i = 0; i < Count; ++i)
@@ -187,7 +194,19 @@ TEST_F(BadClient, thatReadsLateStillGetsEveryAnswer)
 
     m_stranger.resumeReading();
     for (int i = 0; i < Count; ++i)
-        ASSERT_FALSE(m_stranger.waitFor<ServerErrorEvent>().isNull()) << i;
+        ASSERT_FALSE(m_stranger.waitFor<ServerCrashReportsResponse>().isNull()) << i;
+}
+
+TEST_F(BadClient, isStillHeardWhileMerelyEventsWaitForIt)
+{
+    restAfterEachMessage([](TcpConnection*) {});
+    m_stranger.stopReading();
+    for (int i = 0; i < 6; ++i)
+        m_connection->sendToClient(ServerErrorEvent(QString(4 * MiB, 'x')));
+
+    for (int i = 0; i < 5; ++i)
+        m_stranger.send(ServerErrorEvent("leave"));
+    EXPECT_TRUE(waitUntil([&] { return m_otherMessages.size() == 5; }));
 }
 
 TEST_F(BadClient, thatSendsButNeverReadsIsCutOff)

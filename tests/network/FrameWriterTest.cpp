@@ -10,7 +10,7 @@ TEST(FrameWriter, copiesNoFrameThatOthersHoldToo)
     FrameWriter writer(&socket);
     const QByteArray events[] = {QByteArray(500, 'x'), QByteArray(500, 'y'), QByteArray(500, 'z')};
     for (const QByteArray& event : events)
-        writer.append(event);
+        writer.append(event, FrameWriter::Kind::Event);
 
     for (const QByteArray& event : events)
         EXPECT_FALSE(event.isDetached());

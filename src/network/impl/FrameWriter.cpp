@@ -18,7 +18,7 @@ constexpr qsizetype MaxJoinedSize = 16 * 1024;
 
 } // namespace
 
-void FrameWriter::append(const QByteArray& frame)
+void FrameWriter::append(const QByteArray& frame, Kind kind)
 {
     if (backlogSize() + frame.size() > MaxBacklogSize) {
         qCritical() << "Unable to send networkMessage to client because m_outBuffer is full.";
@@ -35,7 +35,12 @@ void FrameWriter::append(const QByteArray& frame)
         m_outBuffer.last() += frame;
     else
         m_outBuffer.append(frame);
+    m_totalSize += frame.size();
     m_unwrittenSize += frame.size();
+    if (kind == Kind::Answer) {
+        m_unwrittenAnswers.enqueue({m_totalSize, frame.size()});
+        m_unwrittenAnswerSize += frame.size();
+    }
 }
 
 qint64 FrameWriter::flush()
@@ -60,6 +65,8 @@ qint64 FrameWriter::flush()
             m_socket->flush();
     }
     m_unwrittenSize -= total;
+    while (!m_unwrittenAnswers.isEmpty() && m_unwrittenAnswers.head().m_end <= m_totalSize - m_unwrittenSize)
+        m_unwrittenAnswerSize -= m_unwrittenAnswers.dequeue().m_size;
     if (m_socket->bytesToWrite() > 0)
         m_socket->flush();
     return total;

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <QByteArrayList>
+#include <QQueue>
 
 class QSslSocket;
 
@@ -14,9 +15,14 @@ public:
 
     explicit FrameWriter(QSslSocket* socket) : m_socket(socket) {}
 
+    enum class Kind {
+        Answer, // to a request of this client
+        Event,
+    };
+
     // Logs and drops a frame that no client would accept, or that a client which does not read has no room
     // for.
-    void append(const QByteArray& frame);
+    void append(const QByteArray& frame, Kind kind);
 
     // Passes the next portion on and gives its size. To be called again when the socket has written
     // something.
@@ -25,11 +31,23 @@ public:
     bool isEmpty() const { return m_outBuffer.isEmpty(); }
     qint64 backlogSize() const { return socketBacklogSize() + m_unwrittenSize; }
 
+    // What the client has asked for and the socket has not yet got.
+    qint64 unwrittenAnswerSize() const { return m_unwrittenAnswerSize; }
+
 private:
+    struct Answer
+    {
+        qint64 m_end; // in the stream of all frames so far
+        qint64 m_size;
+    };
+
     qint64 socketBacklogSize() const;
 
     QSslSocket* m_socket;
     QByteArrayList m_outBuffer;
     qsizetype m_writtenOfFirst = 0;
+    qint64 m_totalSize = 0;
     qint64 m_unwrittenSize = 0;
+    QQueue<Answer> m_unwrittenAnswers;
+    qint64 m_unwrittenAnswerSize = 0;
 };

@@ -21,8 +21,8 @@ constexpr qint64 WeightLimit = 1024 * 1024;
 constexpr qint64 LeastWeight = WeightLimit / 256;
 constexpr qint64 WeightToReadAgain = WeightLimit / 2;
 
-// A client may have one frame of the largest size unread. Beyond that its next requests wait, since their
-// answers would only fill the backlog, and what no longer fits there is lost.
+// A client may leave one frame of the largest size unread. While more answers than that wait for him, so do
+// his next requests: theirs would only fill the backlog, and what no longer fits there is lost.
 constexpr qint64 MaxUnreadSize = DataFrame::HeaderSize + DataFrame::MaxPayloadSize;
 
 // A turn encodes one message, and more only within this time.
@@ -199,10 +199,14 @@ void TcpSocketWorker::encodeFirstAside()
 void TcpSocketWorker::passFirstOn()
 {
     const Outgoing outgoing = m_unencoded.dequeue();
-    if (std::holds_alternative<EndOfBreak>(outgoing))
+    const auto* message = std::get_if<OutgoingMessage>(&outgoing);
+    if (!message) {
         m_isBreakOver = true;
-    else if (isConnected())
-        m_writer.append(std::get<OutgoingMessage>(outgoing).frame(m_compression));
+    } else if (isConnected()) {
+        const bool isAnswer = message->message().isResponse();
+        m_writer.append(message->frame(m_compression),
+                        isAnswer ? FrameWriter::Kind::Answer : FrameWriter::Kind::Event);
+    }
 }
 
 void TcpSocketWorker::flush()
@@ -210,18 +214,15 @@ void TcpSocketWorker::flush()
     const qint64 sentSize = isConnected() ? m_writer.flush() : 0;
     m_stats.onDataSent(sentSize);
 
-    if (!isClientBehind()) {
-        m_standstillTimer.stop();
-        if (std::exchange(m_isBreakOver, false))
-            m_lane->endBreak();
-    } else if (sentSize > 0 || !m_standstillTimer.isActive()) {
-        m_standstillTimer.start();
+    if (m_isBreakOver && (!isConnected() || m_writer.unwrittenAnswerSize() <= MaxUnreadSize)) {
+        m_isBreakOver = false;
+        m_lane->endBreak();
     }
-}
 
-bool TcpSocketWorker::isClientBehind() const
-{
-    return isConnected() && m_writer.backlogSize() > MaxUnreadSize;
+    if (!isConnected() || m_writer.backlogSize() <= MaxUnreadSize)
+        m_standstillTimer.stop();
+    else if (sentSize > 0 || !m_standstillTimer.isActive())
+        m_standstillTimer.start();
 }
 
 void TcpSocketWorker::readMessages()

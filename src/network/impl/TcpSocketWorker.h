@@ -71,7 +71,6 @@ private:
     void passFirstOn();
 
     void flush();
-    bool isClientBehind() const;
 
     void readMessages();
     bool mayTakeFrames() const;
@@ -115,7 +114,7 @@ private:
 
     client_server_protocol::Compression m_compression = client_server_protocol::Compression::Forbidden;
     bool m_isTurnScheduled = false;
-    bool m_isBreakOver = false; // but for a client that is behind
+    bool m_isBreakOver = false; // as soon as the client has read enough
     bool m_isDisconnectReported = false;
     bool m_isClosing = false;
 };
