@@ -1,4 +1,5 @@
 #include "PingServer.h"
+#include "client_server_protocol/messages/Connection.h"
 #include "client_server_protocol/messages/Diagnostics.h"
 #include "common/LogBudget.h"
 #include "support/client/BadFrames.h"
@@ -308,6 +309,35 @@ TEST_F(BadClient, thatFallsSilentInAFrameIsCutOffWhileOneThatTalksStays)
     EXPECT_TRUE(waitUntil([&] { return !isServed(talking) || silent.isClosed(); }));
 
     EXPECT_TRUE(m_log.contains("Ping timeout; timeout:"));
+    EXPECT_TRUE(isServed(talking));
+}
+
+// Stops the thread that sends it.
+struct SleepingPill : DataSyncRequiredEvent
+{
+    explicit SleepingPill(std::atomic<bool>* isAsleep)
+        : DataSyncRequiredEvent(/*isNull=*/false),
+          m_isAsleep(isAsleep)
+    {
+    }
+    std::unique_ptr<NetworkMessage> clone() const override { return std::make_unique<SleepingPill>(*this); }
+    void writeFields(FieldWriter&) const override
+    {
+        *m_isAsleep = true;
+        QThread::sleep(3);
+    }
+
+    std::atomic<bool>* m_isAsleep;
+};
+
+TEST_F(BadClient, isNotTakenForSilentBecauseTheServerSlept)
+{
+    m_pool->setTimeouts({.pingMs = 1'000});
+    TestClient talking(port());
+    std::atomic<bool> isAsleep = false;
+    connectionOf(talking)->sendToClient(SleepingPill(&isAsleep));
+    ASSERT_TRUE(waitUntil([&] { return isAsleep.load(); }));
+
     EXPECT_TRUE(isServed(talking));
 }
 

@@ -25,6 +25,9 @@ constexpr qint64 WeightToReadAgain = WeightLimit / 2;
 // his next requests: theirs would only fill the backlog, and what no longer fits there is lost.
 constexpr qint64 MaxUnreadSize = DataFrame::HeaderSize + DataFrame::MaxPayloadSize;
 
+// More than a timer is ever off by on a machine that is merely busy.
+constexpr qint64 MaxTimerErrorMs = 1000;
+
 // A turn encodes one message, and more only within this time.
 constexpr int EncodingTimeMs = 1;
 
@@ -266,6 +269,7 @@ void TcpSocketWorker::receiveBytes()
     const QByteArray bytes = m_socket->read(m_socket->bytesAvailable());
     m_stats.onDataReceived(bytes.size());
     m_reader.append(bytes);
+    m_hasSecondChance = false;
     if (isConnected())
         m_silenceTimer.start();
 }
@@ -367,12 +371,14 @@ void TcpSocketWorker::onSocketDisconnectedFromHost()
 
 void TcpSocketWorker::onSilence()
 {
-    // Whoever is not being read cannot be heard.
-    if (!mayTakeFrames())
+    // Whoever is not being read cannot be heard. Nor could he while the machine slept: the timer is late
+    // then, and ahead of the bytes that have come meanwhile.
+    const qint64 silenceMs = m_stats.millisSinceDataReceived();
+    const bool isOnTime = qAbs(silenceMs - m_silenceTimer.interval()) < MaxTimerErrorMs;
+    if (!mayTakeFrames() || (!isOnTime && !std::exchange(m_hasSecondChance, true)))
         return m_silenceTimer.start();
 
-    qDebug() << "Ping timeout; timeout:" << m_stats.millisSinceDataReceived()
-             << ", peer:" << m_stats.peerAddress();
+    qDebug() << "Ping timeout; timeout:" << silenceMs << ", peer:" << m_stats.peerAddress();
     cutOff();
 }
 
