@@ -69,6 +69,11 @@ TcpListener::TcpListener(const HostPort& hostPort, const SslCertificate& certifi
 
 TcpListener::~TcpListener() = default;
 
+void TcpListener::setCertificate(const SslCertificate& certificate)
+{
+    m_sslConfiguration = serverConfiguration(certificate);
+}
+
 bool TcpListener::listen(const QHostAddress& address, quint16 port, const PortCheck& isSuitable)
 {
     for (int draws = 1; m_server.listen(address, port); ++draws) {

@@ -32,6 +32,9 @@ public:
                 const PortCheck& isSuitable = {});
     ~TcpListener() override;
 
+    // For later connections. The port stays open, so nobody else can take it and no client is refused.
+    void setCertificate(const SslCertificate& certificate);
+
     // With the port that the system has chosen, if 0 was asked for.
     HostPort boundHostPort() const;
     QHostAddress serverAddress() const { return m_server.serverAddress(); }
@@ -56,7 +59,7 @@ private:
 
     QTcpServer m_server;
     QSocketNotifier m_acceptNotifier{QSocketNotifier::Read};
-    const QSslConfiguration m_sslConfiguration;
+    QSslConfiguration m_sslConfiguration;
     const qint64 m_openFileLimit;
     int m_recognitionTimeoutMs = 10'000;
     QDeadlineTimer m_nextComplaint;

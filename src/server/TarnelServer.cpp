@@ -79,15 +79,15 @@ HostPort TarnelServer::currentlyListeningHostPort() const
 
 void TarnelServer::restartTcpUdpListeners()
 {
-    const HostPort hostPort = m_tcpListener ? m_tcpListener->boundHostPort() : m_config.m_listenHostPort;
-    m_tcpListener.reset(); // frees the port
+    const SslCertificate certificate = m_sslCertificateManager->sslCertificate();
+    if (m_tcpListener)
+        return m_tcpListener->setCertificate(certificate);
 
     // The system draws a port that is free for TCP, and knows nothing of the relay that needs it too.
     const auto reserveForUdp = [this](const HostPort& drawn) {
         return m_udpDatagramProcessor->tryToReserve(drawn);
     };
-    m_tcpListener =
-        std::make_unique<TcpListener>(hostPort, m_sslCertificateManager->sslCertificate(), reserveForUdp);
+    m_tcpListener = std::make_unique<TcpListener>(m_config.m_listenHostPort, certificate, reserveForUdp);
 
     connect(tcpListener(), &TcpListener::newDataFrameConnection, tcpConnectionPool(),
             &TcpConnectionPool::createConnection);

@@ -58,11 +58,11 @@ public:
     TarnelServerHealthProbe* healthProbe() const { return m_healthProbe; }
     ThumbnailMaker* thumbnailMaker() const { return m_thumbnailMaker; }
 
-    // Both null until the first restartTcpUdpListeners.
+    // Both null until restartTcpUdpListeners.
     TcpListener* tcpListener() const { return m_tcpListener.get(); }
     HostPort currentlyListeningHostPort() const;
 
-    // Begins to listen, or listens anew on the same port with the present certificate. Connections stay.
+    // Begins to listen, or goes on with the present certificate.
     void restartTcpUdpListeners();
 
 signals:

@@ -87,6 +87,8 @@ TEST_F(Certificates, areReplacedFileByFileWithoutAMomentOfSilence)
     restart();
     const quint16 firstPort = port();
     TestClient& earlier = connectClient();
+    QTcpSocket undecided;
+    undecided.connectToHost(QHostAddress::LocalHost, port());
     const QByteArray old = presented();
 
     const TestCertificate renewed;
@@ -105,4 +107,7 @@ TEST_F(Certificates, areReplacedFileByFileWithoutAMomentOfSilence)
 
     EXPECT_EQ(port(), firstPort);
     EXPECT_FALSE(earlier.handshake().isNull());
+
+    undecided.write("GET / HTTP/1.1\r\nHost: localhost\r\n\r\n");
+    EXPECT_TRUE(waitUntil([&] { return undecided.bytesAvailable() > 0; }));
 }
