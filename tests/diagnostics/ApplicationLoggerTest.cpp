@@ -1,4 +1,5 @@
 #include "diagnostics/ApplicationLogger.h"
+#include "support/FileSizeLimit.h"
 #include "support/LogCapture.h"
 #include "support/Test.h"
 
@@ -12,6 +13,14 @@ using namespace testing;
 namespace {
 
 constexpr int Mebibyte = 1 << 20;
+
+// Log files are named by the millisecond.
+void waitForTheNextFileName()
+{
+    for (const qint64 now = QDateTime::currentMSecsSinceEpoch();
+         QDateTime::currentMSecsSinceEpoch() == now;) {
+    }
+}
 
 class ApplicationLoggerTest : public Test
 {
@@ -123,16 +132,34 @@ TEST_F(ApplicationLoggerTest, beginsANewFileAfterAFullOneAndDropsTheOldest)
     for (const char letter : {'a', 'b', 'c'}) {
         write(QString(Mebibyte / 2, letter));
         write(QString(Mebibyte / 2, letter));
-        // Files are named by the millisecond.
-        for (const qint64 now = QDateTime::currentMSecsSinceEpoch();
-             QDateTime::currentMSecsSinceEpoch() == now;) {
-        }
+        waitForTheNextFileName();
     }
 
     const QList<QByteArray> contents = files();
     ASSERT_EQ(contents.size(), 2);
     EXPECT_EQ(contents[0].count('b'), Mebibyte);
     EXPECT_EQ(contents[1].count('c'), Mebibyte);
+}
+
+TEST_F(ApplicationLoggerTest, keepsTheOldFilesWhileTheDiskIsFull)
+{
+    config.m_logFilesMaximumNumber = 2;
+    logger.setConfig(config);
+    write("before");
+    {
+        const FileSizeLimit fullDisk(0);
+        for (int i = 0; i < 4; ++i) {
+            waitForTheNextFileName();
+            write("lost");
+        }
+    }
+    waitForTheNextFileName();
+    write("after");
+
+    const QList<QByteArray> contents = files();
+    ASSERT_EQ(contents.size(), 2);
+    EXPECT_TRUE(contents[0].endsWith("before\r\n"));
+    EXPECT_TRUE(contents[1].endsWith("after\r\n"));
 }
 
 TEST_F(ApplicationLoggerTest, fallsBackToTheApplicationDataForADirectoryItCannotMake)

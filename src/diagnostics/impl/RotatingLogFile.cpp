@@ -17,9 +17,15 @@ void RotatingLogFile::write(const ApplicationLoggerConfig& config, const QByteAr
     if (!m_file.isOpen() && !beginFile(config))
         return;
 
+    const bool isFirst = m_size == 0;
     m_size += line.size();
-    if (m_file.write(line) != line.size())
-        m_file.close();
+    if (m_file.write(line) == line.size())
+        return;
+
+    // On a full disk every line ends here. Empty files would soon have pushed out those that tell why.
+    m_file.close();
+    if (isFirst)
+        m_file.remove();
 }
 
 bool RotatingLogFile::beginFile(const ApplicationLoggerConfig& config)

@@ -1,14 +1,12 @@
 #include "client_server_protocol/messages/Pings.h"
 #include "client_server_protocol/messages/Synchronisation.h"
 #include "common/RandomUtil.h"
+#include "support/FileSizeLimit.h"
 #include "support/server/AttachmentFixture.h"
 #include "support/storage/FullDisk.h"
 
 #include <QDir>
 #include <QElapsedTimer>
-
-#include <csignal>
-#include <sys/resource.h>
 
 using namespace client_server_protocol;
 using namespace testing;
@@ -17,23 +15,6 @@ namespace {
 
 constexpr qint64 Huge = std::numeric_limits<qint64>::max();
 constexpr qint64 NoSuchId = 999;
-
-// While it lives, a write of this process ends short at that size, as it does where a disk is full.
-class FileSizeLimit
-{
-public:
-    explicit FileSizeLimit(rlim_t size)
-    {
-        getrlimit(RLIMIT_FSIZE, &m_before);
-        const rlimit limit{size, m_before.rlim_max};
-        std::signal(SIGXFSZ, SIG_IGN);
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~FileSizeLimit() { setrlimit(RLIMIT_FSIZE, &m_before); }
-
-private:
-    rlimit m_before{};
-};
 
 struct Transfer : AttachmentFixture
 {
