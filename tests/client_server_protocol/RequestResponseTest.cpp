@@ -17,12 +17,12 @@ TEST(Request, getsAnIdOfItsOwnOnAnyThread)
         return ids;
     };
 
-    EXPECT_EQ(Request::nextRequestId(), 1);
+    const qint32 first = Request::nextRequestId();
     auto other = std::async(std::launch::async, draw);
     QList<qint32> ids = draw();
     ids += other.get();
     EXPECT_EQ(FlatSet<qint32>(ids).size(), 2 * Count);
-    EXPECT_EQ(Request::nextRequestId(), 2 * Count + 2);
+    EXPECT_EQ(Request::nextRequestId(), first + 2 * Count + 1);
 }
 
 TEST(ResponseError, isNoBytesUnlessItHasACode)

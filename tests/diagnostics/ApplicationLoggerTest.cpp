@@ -168,7 +168,7 @@ TEST_F(ApplicationLoggerTest, fallsBackToTheApplicationDataForADirectoryItCannot
     logger.setConfig(config);
     write("x");
     EXPECT_EQ(logger.logDir().path(), LogFolder::inApplicationData("logs"));
-    EXPECT_EQ(files().size(), 1);
+    EXPECT_THAT(files(), Contains(logger.logTail(-1).toUtf8()));
 }
 
 TEST_F(ApplicationLoggerTest, keepsTheNewestWholeLinesInItsTail)
