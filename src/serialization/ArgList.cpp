@@ -86,8 +86,7 @@ void ArgList::write(ArgType::Value type, const QStringList& texts)
 
 void ArgList::write(ArgType::Value type, const ArgList& list)
 {
-    // A copy, since the list may be this one.
-    write(type, QByteArray(list.data()));
+    write(type, list.data());
 }
 
 void ArgList::write(ArgType::Value type, const QPoint& point)

@@ -215,16 +215,21 @@ TEST(ArgReader, hasFailedAlreadyOverBytesThatAreNoList)
     EXPECT_FALSE(ArgReader(QByteArray()).hasError());
 }
 
-TEST(ArgList, takesItsOwnBytesAsAnItem)
+TEST(ArgList, takesItselfAndItsOwnBytesAsItems)
 {
     ArgList args;
     args.appendString("first");
-    for (int round = 0; round < 10; ++round) {
+    for (int round = 0; round < 5; ++round) {
         const QByteArray before(args.data().constData(), args.data().size());
         args.appendByteArray(args.data());
+        QByteArray bytes;
+        ASSERT_TRUE(args.getByteArray(args.size() - 1, &bytes));
+        EXPECT_EQ(bytes, before);
 
-        QByteArray item;
-        ASSERT_TRUE(args.getByteArray(args.size() - 1, &item));
-        EXPECT_EQ(item, before);
+        const QByteArray longer(args.data().constData(), args.data().size());
+        args.appendArgList(args);
+        ArgList list;
+        ASSERT_TRUE(args.getArgList(args.size() - 1, &list));
+        EXPECT_EQ(list.data(), longer);
     }
 }
