@@ -94,6 +94,23 @@ TEST_F(AttachmentEngineTest, aMoveKeepsTheAttachmentButAnUpdateOfItsKeysReplaces
     EXPECT_EQ(uploads->tasks().size() + downloads->tasks().size(), 0);
 }
 
+TEST_F(AttachmentEngineTest, anAttachmentHasOneTaskOfAKindWhichCanChange)
+{
+    const auto task = AttachmentUploadTask::of(1, "/file", AttachmentUploadTaskState::Active);
+    const auto paused = AttachmentUploadTask::of(1, "/file", AttachmentUploadTaskState::Paused);
+    expectRefused([&] { return uploads->createTask(task); }, "Attachment not found by attachmentId=1.");
+    engine.addAttachment(message);
+    expectRefused([&] { return uploads->updateTask(task); },
+                  "AttachmentUploadTask not found by attachmentId= 1");
+    uploads->createTask(task);
+    expectRefused([&] { return uploads->createTask(task); },
+                  "AttachmentUploadTask already exists with attachmentId= 1");
+
+    uploads->updateTask(paused);
+    EXPECT_EQ(uploads->tasks(), QList{paused});
+    EXPECT_EQ(events.last<AttachmentUploadTaskUpdatedEngineEvent>().oldAttachmentUploadTask(), task);
+}
+
 TEST_F(AttachmentEngineTest, aTimerRemovesCompletedDownloadsWhoseFileIsNoLongerTheAttachment)
 {
     using State = AttachmentDownloadTaskState;
