@@ -46,6 +46,7 @@ QStringList UserProperties::simplified(const QStringList& texts)
 
 QByteArray UserProperties::toByteArray() const
 {
+    // Here, since only this file knows how a date is written.
     return KeyedRecord::toByteArray();
 }
 
