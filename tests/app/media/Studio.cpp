@@ -27,7 +27,7 @@ void Device::setEcho(bool UserSessionDiagnosticSettings::*echo)
 {
     auto settings = UserSessionDiagnosticSettings::of(false, false, false);
     settings.*echo = true;
-    ASSERT_FALSE(ask<SetUserSessionDiagnosticSettingsRequest>(settings).isNull());
+    ask<SetUserSessionDiagnosticSettingsRequest>(settings);
 }
 
 Studio::Studio()

@@ -95,7 +95,7 @@ TEST_F(ReadMarks, manyLongListsHoldBackTheirSenderAndAreAllAnswered)
     constexpr int Count = 12;
     for (int i = 0; i < Count; ++i)
         client.send(make<Marks>(ids, Ids()));
-    for (int i = 0; i < Count && !HasFailure(); ++i)
+    for (int i = 0; i < Count; ++i)
         client.waitFor<SetTextMessagesReadTimestampsResponse>();
 
     EXPECT_LE(takenBeforeAnyWasDone, 4);

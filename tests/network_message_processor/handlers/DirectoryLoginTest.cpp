@@ -64,7 +64,7 @@ TEST_F(DirectoryLogin, createsTheUserAndGivesHimASession)
     EXPECT_EQ(response.userId(), user("ann").m_userId);
     EXPECT_EQ(user("ann").displayName(), "Ann Doe");
     EXPECT_TRUE(user("ann").m_properties.m_isUserFromDirectoryServer);
-    EXPECT_FALSE(client.ask<LogoutRequest>().isNull());
+    client.ask<LogoutRequest>();
 }
 
 TEST_F(DirectoryLogin, leavesThePasswordToTheDirectoryForAsLongAsThatIsInCharge)

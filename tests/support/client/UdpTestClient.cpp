@@ -78,23 +78,6 @@ int UdpTestClient::datagramCount()
     return m_datagramCount;
 }
 
-std::unique_ptr<NetworkMessage> UdpTestClient::takeWhenThere(NetworkMessageType type)
-{
-    std::unique_ptr<NetworkMessage> found;
-    return waitUntil([&] { return (found = take(type)) != nullptr; }) ? std::move(found) : nullptr;
-}
-
-std::unique_ptr<NetworkMessage> UdpTestClient::take(NetworkMessageType type)
-{
-    const auto found = std::find_if(m_inbox.begin(), m_inbox.end(),
-                                    [&](const auto& message) { return message->type() == type; });
-    if (found == m_inbox.end())
-        return nullptr;
-    std::unique_ptr<NetworkMessage> message = std::move(*found);
-    m_inbox.erase(found);
-    return message;
-}
-
 void UdpTestClient::receive()
 {
     while (m_socket.hasPendingDatagrams()) {
@@ -102,6 +85,6 @@ void UdpTestClient::receive()
         ++m_datagramCount;
         m_lastSenderAddress = datagram.senderAddress();
         if (auto message = readDatagramMessage(m_cipher.open(datagram.data()).value_or(QByteArray())))
-            m_inbox.push_back(std::move(message));
+            add(std::move(message));
     }
 }

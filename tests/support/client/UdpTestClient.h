@@ -5,21 +5,17 @@
 //     bobs.send(TransmitOpusFrameCommand(roomId, frame));
 //     EXPECT_EQ(anns.waitFor<OpusFrameEvent>().audioFrame(), frame);
 //
-// All waiting runs the event loop. To see that nothing was relayed, let first the speaker catch up, then
-// takeAll of the listener.
+// To see that nothing was relayed, let first the speaker catch up, then takeAll of the listener.
 #pragma once
 
 #include "network/udp/UdpDatagram.h"
+#include "support/client/MessageInbox.h"
 
 #include <QUdpSocket>
 
-#include <deque>
-
-class UdpTestClient
+class UdpTestClient : public MessageInbox
 {
 public:
-    using NetworkMessage = client_server_protocol::NetworkMessage;
-
     UdpTestClient(quint16 port, const QByteArray& userSessionId, const QByteArray& key,
                   const QHostAddress& server = QHostAddress::LocalHost);
 
@@ -31,28 +27,8 @@ public:
     QByteArray datagramOf(const NetworkMessage& message);
     QByteArray datagramOf(const QByteArray& messageBytes);
 
-    // A ping there and back: the relay has then dealt with all that was sent before, and what it has sent to
-    // this client is here. Ends the program if no answer comes.
-    void catchUp();
-
-    // Takes the first message of that class, waiting for it if need be. Null when the time is up.
-    template<class Message>
-    Message waitFor()
-    {
-        const std::unique_ptr<NetworkMessage> found = takeWhenThere(Message::Type);
-        return found ? *found->as<Message>() : Message();
-    }
-
-    // Catches up, and takes all of that class.
-    template<class Message>
-    QList<Message> takeAll()
-    {
-        catchUp();
-        QList<Message> taken;
-        while (const auto message = take(Message::Type))
-            taken.append(*message->template as<Message>());
-        return taken;
-    }
+    // The relay has then also dealt with all that was sent before. Ends the program if no answer comes.
+    void catchUp() override;
 
     // Of all that have arrived, readable or not. It sends nothing, and so moves no address.
     int datagramCount();
@@ -61,8 +37,6 @@ public:
     const QHostAddress& lastSenderAddress() const { return m_lastSenderAddress; }
 
 private:
-    std::unique_ptr<NetworkMessage> takeWhenThere(client_server_protocol::NetworkMessageType type);
-    std::unique_ptr<NetworkMessage> take(client_server_protocol::NetworkMessageType type);
     void receive();
 
     const QHostAddress m_server;
@@ -70,7 +44,6 @@ private:
     const QByteArray m_userSessionIdHash;
     DatagramCipher m_cipher;
     QUdpSocket m_socket;
-    std::deque<std::unique_ptr<NetworkMessage>> m_inbox;
     int m_datagramCount = 0;
     QHostAddress m_lastSenderAddress;
 };

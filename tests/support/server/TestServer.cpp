@@ -128,7 +128,7 @@ TextMessage TestServer::addTextMessage(const User& author, const Room& room, con
 LoggedInClient& TestServer::addClient()
 {
     LoggedInClient& client = *m_clients.emplace_back(std::make_unique<LoggedInClient>(port()));
-    require(!client.handshake().isNull(), "shake hands with a client");
+    client.handshake();
     return client;
 }
 
@@ -142,7 +142,7 @@ LoggedInClient& TestServer::logIn(const User& user, ClientType clientType, const
     LoggedInClient& client = addClient();
     const LoginResponse response = client.ask<LoginRequest>(user.m_userName, user.m_userName, clientType,
                                                             clientDeviceToken, /*isProductionClient=*/true);
-    require(!response.isNull() && response.status() == LoginResponseStatus::Success, "log a user in");
+    require(response.status() == LoginResponseStatus::Success, "log a user in");
     client.m_userId = response.userId();
     client.m_userSessionId = response.userSessionId();
     finishBinding(client);
