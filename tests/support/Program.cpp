@@ -26,18 +26,14 @@ Program::~Program()
 
 std::optional<int> Program::waitForExit()
 {
-    const bool hasEnded = waitUntil([this] { return m_process.state() == QProcess::NotRunning; });
-    if (!hasEnded || m_process.error() == QProcess::FailedToStart)
+    if (!waitUntil([this] { return hasEnded(); }) || m_process.error() == QProcess::FailedToStart)
         return std::nullopt;
     return m_process.exitStatus() == QProcess::NormalExit ? m_process.exitCode() : -m_process.exitCode();
 }
 
 bool Program::waitForOutput(const QString& part)
 {
-    const auto isDecided = [&] {
-        return output().contains(part) || m_process.state() == QProcess::NotRunning;
-    };
-    return waitUntil(isDecided) && output().contains(part);
+    return waitUntil([&] { return output().contains(part) || hasEnded(); }) && output().contains(part);
 }
 
 QString Program::output()

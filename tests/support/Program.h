@@ -25,6 +25,7 @@ public:
     QString output();
     QString errorOutput();
 
+    bool hasEnded() const { return m_process.state() == QProcess::NotRunning; }
     qint64 processId() const { return m_process.processId(); }
     QString pathOf(const QString& name) const { return m_directory.filePath(name); }
 

@@ -80,8 +80,7 @@ bool DirectoryPeer::tryToStart()
         socket.connectToHost(QHostAddress::LocalHost, m_tlsPort);
         return m_slapd->errorOutput().contains("slapd starting") && socket.waitForConnected();
     };
-    const auto hasFailed = [this] { return m_slapd->errorOutput().contains("slapd stopped"); };
-    return waitUntil([&] { return hasFailed() || isListening(); }) && !hasFailed();
+    return waitUntil([&] { return m_slapd->hasEnded() || isListening(); }) && !m_slapd->hasEnded();
 }
 
 DirectoryServerOptions DirectoryPeer::options() const
