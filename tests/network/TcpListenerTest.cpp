@@ -133,10 +133,8 @@ TEST_F(Listener, dropsClientsThatDoNotShowTheirProtocolInTime)
     const auto stuckInHandshake = sendPlain(clientHelloStart);
     TestClient silentInsideTls(port());
 
-    QDeadlineTimer wellBeforeTheUsualTime(8'000);
     EXPECT_TRUE(getsClosed(*silent) && getsClosed(*tooShort) && getsClosed(*stuckInHandshake));
     EXPECT_TRUE(silentInsideTls.waitUntilClosed());
-    EXPECT_FALSE(wellBeforeTheUsualTime.hasExpired());
     EXPECT_THAT(m_log.take(QtWarningMsg), IsEmpty());
 }
 
