@@ -12,11 +12,11 @@
 
 #include <QTcpSocket>
 
-ServerStack::ServerStack(const QString& databasePath, const EngineDelays& engineDelays)
+ServerStack::ServerStack(const QString& databasePath)
 {
     auto storage = std::make_unique<StorageCache>(std::make_unique<StorageImpl>(databasePath));
     m_storage = storage.get();
-    m_engine = std::make_unique<Engine>(std::move(storage), engineDelays);
+    m_engine = std::make_unique<Engine>(std::move(storage));
 }
 
 // The answers that wait for this commit go out before their connections are closed.

@@ -20,7 +20,7 @@ class ServerStack
 {
 public:
     // Throws DataLayerException.
-    explicit ServerStack(const QString& databasePath, const EngineDelays& engineDelays = {});
+    explicit ServerStack(const QString& databasePath);
     ~ServerStack();
 
     // Once. Ends the process if it cannot listen, but only after what has been written so far is on the disk.

@@ -10,7 +10,6 @@
 #include "support/server/TestServer.h"
 #include "support/storage/Entities.h"
 
-#include <QElapsedTimer>
 #include <QRandomGenerator>
 #include <QThread>
 #include <QtEndian>

@@ -1,7 +1,7 @@
 // A server with the small organisation, and web clients of its people.
 //
-//     EXPECT_EQ(outcomeOf(as(Stranger).get(api("rooms/%1/messages", Lobby))),
-//     refused("TextMessagesInRoomRequest"));
+//     const HttpAnswer answer = as(Stranger).get(api("rooms/%1/messages", Lobby));
+//     EXPECT_EQ(outcomeOf(answer), refused("TextMessagesInRoomRequest"));
 #pragma once
 
 #include "model/attachments/AttachmentSet.h"

@@ -135,9 +135,3 @@ bool HttpTestClient::waitUntilClosed()
     resumeReading();
     return waitUntil([&] { return isClosed(); });
 }
-
-bool HttpTestClient::waitUntilSent()
-{
-    return waitUntil(
-        [&] { return m_socket.bytesToWrite() + m_socket.encryptedBytesToWrite() == 0 || isClosed(); });
-}

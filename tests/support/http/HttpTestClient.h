@@ -70,7 +70,6 @@ public:
 
     bool isClosed() const { return m_socket.state() == QAbstractSocket::UnconnectedState; }
     [[nodiscard]] bool waitUntilClosed();
-    [[nodiscard]] bool waitUntilSent();
 
     // What has come and is no part of an answer that was received.
     const QByteArray& unreadBytes() const { return m_received; }

@@ -65,7 +65,7 @@ TestServer::~TestServer()
 void TestServer::restart()
 {
     stop();
-    m_stack = std::make_unique<ServerStack>(m_database.path(), m_engineDelays);
+    m_stack = std::make_unique<ServerStack>(m_database.path());
     m_stack->serve(m_config);
     runPendingEvents(); // restores the saved sessions
 }

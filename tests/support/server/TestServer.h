@@ -29,9 +29,8 @@ public:
     TestServer();
     ~TestServer();
 
-    // Both take effect at the next restart.
+    // Changes take effect at the next restart.
     TarnelServerConfig& config() { return m_config; }
-    EngineDelays& engineDelays() { return m_engineDelays; }
 
     // On the same data and a new port. The clients so far find their connections closed.
     void restart();
@@ -75,7 +74,6 @@ private:
 
     TemporaryDatabase m_database;
     TarnelServerConfig m_config;
-    EngineDelays m_engineDelays;
     std::unique_ptr<ServerStack> m_stack;
     std::vector<std::unique_ptr<LoggedInClient>> m_clients;
 };
