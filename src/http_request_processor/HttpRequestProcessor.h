@@ -1,9 +1,6 @@
 // The web side of the server. It takes the sockets that the listener has recognised as HTTP, sends those
-// without TLS to https, and hands each request to the web API or to the web client's files.
-// Sockets that ask for an upgrade go to the WebSocket server.
-//
-//     connect(server, &TarnelServer::newHttpConnection, processor,
-//     &HttpRequestProcessor::onNewHttpConnection);
+// without TLS to https, and hands each request to the web API or to the web client's files. Sockets that ask
+// for an upgrade go to the WebSocket server.
 #pragma once
 
 #include "http_request_processor/api/WebApi.h"

@@ -17,8 +17,9 @@ class TcpSocketWorkerThreadPool;
 struct TcpConnectionTimeouts
 {
     int pingMs = 45'000; // for how long a client may be silent
-    int endingMs =
-        5'000; // for the last bytes to go out, or the last messages of a client that has gone to be read
+
+    // For the last bytes to go out, or for the last messages of a client that has gone to be read.
+    int endingMs = 5'000;
 };
 
 class TcpConnectionPool : public QObject

@@ -1,6 +1,5 @@
 // Carries every stored change to the clients that may see it. Messages, attachments and pictures go out as
-// they are, inside the engine's operation and so before the answer to the request that caused it, but
-// never before its commit. For users,
+// they are: before the answer to the request that caused the change, but never before its commit. For users,
 // rooms and memberships there is only the order to synchronise.
 #pragma once
 
