@@ -76,12 +76,11 @@ TEST_F(Calls, goOnThroughTheRenewalOfTheCertificate)
     anns.switchOn({Lobby});
     bobs.switchOn({Lobby});
 
-    // Only one of the two files, since each of them makes the server listen anew.
     QFile certificate(sslArgs.m_sslCertificatePath);
     ASSERT_TRUE(certificate.open(QFile::Append));
     ASSERT_TRUE(
         certificate.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
-    ASSERT_TRUE(waitUntil([&] { return program.output().count("Waiting for incoming datagrams.") == 2; }));
+    ASSERT_TRUE(waitUntil([&] { return program.output().count("SSL certificate loaded successfully") == 2; }));
 
     logIn(Cat).switchOn({Lobby});
     EXPECT_EQ(whoHears(anns), "bob cat2");
