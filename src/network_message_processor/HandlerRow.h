@@ -28,7 +28,7 @@ struct HandlerRow
 
     client_server_protocol::NetworkMessageType m_type;
     bool m_isServedBeforeLogin = false;
-    bool m_standsInLine = false; // see SynchronisationQueue.h
+    bool m_standsInLine = false; // see WaitingLine.h
 
     // Empty for what is served before login.
     std::function<Permission(const Asker&, const NetworkMessage&)> m_rule = nullptr;

@@ -52,3 +52,14 @@ void workInSlices(const RequestContext& context, std::function<Progress()> slice
     if (slice() == Progress::Unfinished)
         scheduleNextSlice(std::make_shared<SlicedWork>(context, std::move(slice)));
 }
+
+std::shared_ptr<void> holdBackRequester(const RequestContext& context)
+{
+    TcpConnection* connection = context.findRequesterConnection();
+    return connection ? connection->holdBackMessages() : nullptr;
+}
+
+void readInSlices(const RequestContext& context, std::function<Progress()> slice)
+{
+    context.readings()->run(context.findRequesterConnection(), std::move(slice));
+}

@@ -2,10 +2,11 @@
 
 #include "client_server_protocol/messages/Connection.h"
 #include "engine/Engine.h"
+#include "engine/messages/TextMessageEngine.h"
 #include "network/NetworkMessageStatistician.h"
 #include "network/TcpConnection.h"
 #include "network_message_processor/HandlerTable.h"
-#include "network_message_processor/SynchronisationQueue.h"
+#include "network_message_processor/WaitingLine.h"
 #include "network_message_processor/gate/Refusals.h"
 #include "server/TarnelServer.h"
 #include "server/sessions/UserSession.h"
@@ -53,6 +54,12 @@ void handle(const HandlerRow& row, const NetworkMessage& message, const RequestC
         reply.send(RequestResult("Unhandled case: " + QString::number(message.type().value())));
 }
 
+HandlerServices withReadings(HandlerServices services, WaitingLine* readings)
+{
+    services.m_readings = readings;
+    return services;
+}
+
 bool refuseToHandle(const Request& request)
 {
     qCritical() << "Cannot create RequestHandler for" << request.type().name();
@@ -65,10 +72,12 @@ NetworkMessageProcessor::NetworkMessageProcessor(TarnelServer* server, const Han
                                                  QObject* parent)
     : QObject(parent),
       m_server(server),
-      m_services(services),
+      m_synchronisations(std::make_unique<WaitingLine>(
+          [messages = server->engine()->textMessageEngine()] { return messages->preloadRooms(); })),
+      m_readings(std::make_unique<WaitingLine>()),
+      m_services(withReadings(services, m_readings.get())),
       m_table(HandlerTable::global()),
-      m_statistician(new NetworkMessageStatistician(this)),
-      m_synchronisations(std::make_unique<SynchronisationQueue>(server->engine()->textMessageEngine()))
+      m_statistician(new NetworkMessageStatistician(this))
 {
     m_statistician->setObjectName("[TCP] NetworkMessageStatistician");
 }
@@ -111,14 +120,23 @@ void NetworkMessageProcessor::processNetworkMessage(const NetworkMessage& messag
         return reply.send(refusalOf(message, permission.displayText()));
 
     // Only a rule grants, so there is a row.
-    const RequestContext context(m_server, m_services, connection, session->userId(),
-                                 session->userSessionId());
-    if (!row->m_standsInLine)
-        return handle(*row, message, context, std::move(reply));
-    m_synchronisations->run(connection, [row, context, request = std::shared_ptr(message.clone()),
-                                         reply = std::make_shared<AnyReply>(std::move(reply))] {
-        context.engine()->readUnderOneLock([&] { handle(*row, *request, context, std::move(*reply)); });
-    });
+    handleInTurn(
+        *row, message,
+        RequestContext(m_server, m_services, connection, session->userId(), session->userSessionId()),
+        std::move(reply));
+}
+
+void NetworkMessageProcessor::handleInTurn(const HandlerRow& row, const NetworkMessage& message,
+                                           const RequestContext& context, AnyReply&& reply) const
+{
+    if (!row.m_standsInLine)
+        return handle(row, message, context, std::move(reply));
+    m_synchronisations->run(
+        context.findRequesterConnection(), [&row, context, request = std::shared_ptr(message.clone()),
+                                            reply = std::make_shared<AnyReply>(std::move(reply))] {
+            context.engine()->readUnderOneLock([&] { handle(row, *request, context, std::move(*reply)); });
+            return Progress::Done;
+        });
 }
 
 Permission NetworkMessageProcessor::checkPermission(const NetworkMessage& message, qint64 userId) const
@@ -158,7 +176,7 @@ bool NetworkMessageProcessor::tryHandleForUser(const Request& request, qint64 us
     const HandlerRow* row = m_table.find(request.type());
     if (!row->m_handler || row->m_isServedBeforeLogin)
         return refuseToHandle(request);
-    row->m_handler(request, RequestContext(m_server, m_services, nullptr, userId, userSessionId),
-                   replyTo(request, row, std::move(receiver)));
+    handleInTurn(*row, request, RequestContext(m_server, m_services, nullptr, userId, userSessionId),
+                 replyTo(request, row, std::move(receiver)));
     return true;
 }

@@ -13,9 +13,10 @@
 class AnyReply;
 class HandlerTable;
 class NetworkMessageStatistician;
-class SynchronisationQueue;
+class RequestContext;
 class TarnelServer;
 class TcpConnection;
+class WaitingLine;
 struct HandlerRow;
 
 class NetworkMessageProcessor : public QObject
@@ -51,10 +52,13 @@ private:
     AnyReply replyTo(const NetworkMessage& message, const HandlerRow* row, ResultReceiver receiver,
                      TcpConnection* requester = nullptr) const;
     void processNetworkMessage(const NetworkMessage& message, TcpConnection* connection);
+    void handleInTurn(const HandlerRow& row, const NetworkMessage& message, const RequestContext& context,
+                      AnyReply&& reply) const;
 
     TarnelServer* const m_server;
+    const std::unique_ptr<WaitingLine> m_synchronisations;
+    const std::unique_ptr<WaitingLine> m_readings;
     const HandlerServices m_services;
     const HandlerTable& m_table;
     NetworkMessageStatistician* const m_statistician;
-    const std::unique_ptr<SynchronisationQueue> m_synchronisations;
 };

@@ -96,6 +96,16 @@ public:
                                const std::function<bool(qint64 textMessageId, bool isReadByUser)>& take) = 0;
     virtual FlatSet<qint64> selectUserIdsWhoCreatedTextMessagesInRoom(qint64 roomId) = 0;
     virtual QMap<qint64, qint64> textMessageCountByUserIdInRoom(qint64 roomId) = 0;
+
+    // For a cache, the second does a few milliseconds of the first one's work, and says whether it is done.
     virtual DiscussionChart discussionChartByRoomId(qint64 roomId) = 0;
+    virtual bool preloadDiscussionChart(qint64 /*roomId*/) { return true; }
+
+    // The messages of a room in the order of their ids, from the given one on, as long as the function gives
+    // true. It must not use the storage.
+    virtual void walkDiscussions(
+        qint64 roomId, qint64 firstId,
+        const std::function<bool(qint64 textMessageId, qint64 parentId, qint64 createdUtcMillis)>& take) = 0;
+
     virtual IssueChart issueChart(const IssueFilter& filter) = 0;
 };

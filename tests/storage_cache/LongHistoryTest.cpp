@@ -116,6 +116,31 @@ TEST_F(LongHistoryTest, loadingWhatIsUnreadMissesNoWriteBetweenItsSlices)
     expectAgreement();
 }
 
+TEST_F(LongHistoryTest, loadingADiscussionChartMissesNoWriteBetweenItsSlices)
+{
+    constexpr qint64 RoomId = 1;
+    for (qint64 id = 1; id <= MessageCount; ++id)
+        messages()->insertTextMessage(makeMessage(MessageCount + id, 1, RoomId, "Indeed", id % 3 ? 1 : 0));
+    cache()->clearCache();
+    ASSERT_FALSE(messages()->preloadDiscussionChart(RoomId));
+
+    const qint64 last = 2 * MessageCount;
+    for (const qint64 id : {qint64(6), qint64(11), last - 1, last})
+        messages()->deleteTextMessageByTextMessageId(id);
+    messages()->insertTextMessage(makeMessage(6, 1, RoomId, "Again", 16));
+    messages()->insertTextMessage(makeMessage(last, 1, RoomId, "Again", 16));
+    messages()->insertTextMessage(makeMessage(last + 1, 1, RoomId, "To a reply", last));
+    messages()->insertTextMessage(makeMessage(last + 2, 1, RoomId));
+
+    while (!messages()->preloadDiscussionChart(RoomId)) {
+    }
+    expectAgreement();
+
+    cache()->clearCache();
+    ASSERT_FALSE(messages()->preloadDiscussionChart(RoomId));
+    expectAgreement();
+}
+
 TEST_F(LongHistoryTest, manyDeletionsInARowReachEveryList)
 {
     for (qint64 i = 1; i <= 200; ++i)

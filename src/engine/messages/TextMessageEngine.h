@@ -51,7 +51,10 @@ public:
     // Only those in the user's rooms.
     TextMessageSet textMessagesByTextMessageIdsAndUserId(const FlatSet<qint64>& textMessageIds,
                                                          qint64 userId) const;
-    // The same without loading a message or asking for an id: for lists of any length from outside.
+    // Such messages as they are now, for an answer that is put together while others write: each change has
+    // been announced already, and must not be undone by an older state that comes behind it.
+    QList<TextMessage> broughtUpToDate(QList<TextMessage> messages, qint64 userId) const;
+    // Which of them are in the user's rooms, without loading one: for lists of any length from outside.
     FlatSet<qint64> textMessageIdsInRoomsOfUser(const FlatSet<qint64>& textMessageIds, qint64 userId) const;
     TextMessageSet textMessagesByRoomIdsAndTextMessageType(const FlatSet<qint64>& roomIds,
                                                            TextMessageType type) const;
@@ -70,6 +73,10 @@ public:
     // These are shared with the cache: while one is held, a write to the room has to copy it.
     EntityIdToLastModifiedMap textMessageIdToLastModifiedMap(qint64 roomId) const;
     DiscussionChart discussionChartByRoomId(qint64 roomId) const;
+
+    // Does a few milliseconds of loading the chart. Until it gives true, whatever asks for the chart or for
+    // the messages of a discussion may take long.
+    bool preloadDiscussionChart(qint64 roomId) const;
 
     EntityIdToLastModifiedMap textMessageIdToLastModifiedMap(qint64 roomId, const EntityIdRange& range) const;
     QByteArray textMessageSummaryChecksum(qint64 roomId, int textMessagesPerPage) const;

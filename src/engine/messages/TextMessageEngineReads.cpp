@@ -33,6 +33,27 @@ TextMessageSet TextMessageEngine::textMessagesByTextMessageIdsAndUserId(const Fl
     return messages;
 }
 
+QList<TextMessage> TextMessageEngine::broughtUpToDate(QList<TextMessage> messages, qint64 userId) const
+{
+    qint64 roomId = 0;
+    EntityIdToLastModifiedMap times; // of that room; empty if it is not his
+    for (TextMessage& message : messages) {
+        if (message.m_roomId != roomId) {
+            roomId = message.m_roomId;
+            times = m_engine->roomEngine()->isUserInRoom(userId, roomId)
+                        ? textMessageIdToLastModifiedMap(roomId)
+                        : EntityIdToLastModifiedMap();
+        }
+        const auto current = times.find(message.m_textMessageId);
+        if (current == times.end())
+            message = TextMessage();
+        else if (current->utcMillis != message.m_lastModifiedUtcMillis)
+            message = findTextMessageByTextMessageId(message.m_textMessageId);
+    }
+    messages.removeIf([](const TextMessage& message) { return message.isNull(); });
+    return messages;
+}
+
 FlatSet<qint64> TextMessageEngine::textMessageIdsInRoomsOfUser(const FlatSet<qint64>& textMessageIds,
                                                                qint64 userId) const
 {
@@ -88,6 +109,11 @@ EntityIdToLastModifiedMap TextMessageEngine::textMessageIdToLastModifiedMap(qint
 DiscussionChart TextMessageEngine::discussionChartByRoomId(qint64 roomId) const
 {
     return m_storage->textMessageDao()->discussionChartByRoomId(roomId);
+}
+
+bool TextMessageEngine::preloadDiscussionChart(qint64 roomId) const
+{
+    return m_storage->textMessageDao()->preloadDiscussionChart(roomId);
 }
 
 EntityIdToLastModifiedMap TextMessageEngine::textMessageIdToLastModifiedMap(qint64 roomId,

@@ -30,6 +30,15 @@ QList<qint64> DiscussionChart::allTextMessageIdsSortedInTreeOrder() const
     return ids;
 }
 
+void DiscussionChart::insertStored(qint64 textMessageId, qint64 parentTextMessageId, qint64 createdUtcMillis)
+{
+    if (TextMessage::isParentTextMessageIdDefined(parentTextMessageId))
+        m_topLevelToChildrenMap[parentTextMessageId].insert(textMessageId);
+    else
+        m_topLevelTextMessageIds.insert(textMessageId);
+    m_textMessageIdToCreatedUtcMillisMap.insert(textMessageId, createdUtcMillis);
+}
+
 void DiscussionChart::onTextMessageInsertedOrUpdated_usedByDiscussionChartCacheOnly(
     const TextMessage& message)
 {

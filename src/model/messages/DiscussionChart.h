@@ -22,6 +22,9 @@ struct DiscussionChart : NullableRecord<DiscussionChart>
     // Each top-level id, followed by those of its comments.
     QList<qint64> allTextMessageIdsSortedInTreeOrder() const;
 
+    // A message as the database has it.
+    void insertStored(qint64 textMessageId, qint64 parentTextMessageId, qint64 createdUtcMillis);
+
     // A comment puts its parent among the top-level ids unchecked: that id may be missing, a comment itself,
     // or of another room.
     void onTextMessageInsertedOrUpdated_usedByDiscussionChartCacheOnly(const TextMessage& message);

@@ -1,6 +1,8 @@
 #include "ConversationFixture.h"
 
 #include "engine/attachments/AttachmentEngine.h"
+#include "network/TcpConnection.h"
+#include "server/TarnelServer.h"
 
 namespace {
 
@@ -137,6 +139,38 @@ TEST_F(History, aBundleHoldsAThousandMessagesOfOwnRoomsTheLowestRoomFirst)
               second.first(4) + first.mid(4));
     EXPECT_TRUE(m_log.contains("Attempt to retrieve TextMessage-s from not own room: "
                                + QString::number(foreignRoomId)));
+}
+
+TEST_F(History, aLongPageIsReadInSlicesAndKnowsWhatHasHappenedInBetween)
+{
+    constexpr qint64 Count = 30'000;
+    restartWithEmptyMessages(Count);
+    reader = &logIn(bob);
+    while (!messages()->preloadRooms() || !messages()->preloadDiscussionChart(roomId)) {
+    }
+
+    const auto readWhileOthersWrite = [&](qint64 firstLoadedId, const Request& request) {
+        const auto write = [=, this](const NetworkMessage&, TcpConnection*) {
+            messages()->deleteTextMessageByTextMessageId(firstLoadedId);
+            TextMessage edited = stored(firstLoadedId == Count ? Count - 1 : firstLoadedId + 1);
+            edited.m_text = "Edited";
+            edited.makeUnread(ann.m_userId);
+            EXPECT_TRUE(messages()->updateTextMessage(edited));
+        };
+        // Right after the server has taken the request, and so the first slice of its work.
+        QObject::connect(server(), &TarnelServer::networkMessage, server(), write, Qt::SingleShotConnection);
+        reader->send(request);
+    };
+
+    readWhileOthersWrite(Count, make<LatestTextMessagesInRoomRequest>(roomId, 0, -1));
+    const auto latest = reader->waitFor<LatestTextMessagesInRoomResponse>().textMessages();
+    ASSERT_EQ(latest.size(), Count - 1);
+    EXPECT_EQ(latest.last().m_text, "Edited");
+
+    readWhileOthersWrite(1, make<TextMessagesInRoomRequest>(roomId, 0, 0, -1, Next));
+    const auto oldest = reader->waitFor<TextMessagesInRoomResponse>().textMessages();
+    ASSERT_EQ(oldest.size(), Count - 2);
+    EXPECT_EQ(oldest.first().m_text, "Edited");
 }
 
 TEST_F(History, aFullAnswerKeepsTheMessagesNearestToWhereTheReadingBegan)

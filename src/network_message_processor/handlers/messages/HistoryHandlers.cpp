@@ -1,14 +1,18 @@
 // A client loads messages for display, with their attachments. An answer that cannot hold all that was asked
-// for keeps those nearest to where the reading began, so that the client can go on from the last.
+// for keeps those nearest to where the reading began, so that the client can go on from the last. It can be
+// thirty thousand messages, so a long page is read in slices, and others are served in between.
 #include "client_server_protocol/messages/TextMessageHistory.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
 #include "engine/attachments/AttachmentEngine.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
+#include "network_message_processor/LongWork.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/AnswerBudget.h"
 #include "network_message_processor/handlers/Families.h"
+
+#include <QDeadlineTimer>
 
 namespace handlers {
 namespace {
@@ -63,7 +67,26 @@ public:
         }
     }
 
-    TextMessageSet messages() const { return m_messages; }
+    // For a page of one room that others may have written in meanwhile.
+    void bringUpToDate(qint64 roomId, qint64 userId)
+    {
+        m_messages = m_engine->textMessageEngine()->broughtUpToDate(std::move(m_messages), userId);
+        const AttachmentEngine* attachments = m_engine->attachmentEngine();
+        const auto attachmentTimes = attachments->attachmentIdToLastModifiedMap(roomId);
+        for (Attachment& attachment : m_attachments) {
+            if (attachmentTimes.value(attachment.m_attachmentId, -1) != attachment.m_lastModifiedUtcMillis)
+                attachment = attachments->findAttachmentByAttachmentId(attachment.m_attachmentId);
+        }
+        m_attachments.removeIf([](const Attachment& attachment) { return attachment.isNull(); });
+    }
+
+    // To be called once. What was read backwards is turned round, since sorting it would take much longer.
+    TextMessageSet takeMessages()
+    {
+        if (!m_messages.isEmpty() && m_messages.last().m_textMessageId < m_messages.first().m_textMessageId)
+            std::reverse(m_messages.begin(), m_messages.end());
+        return std::exchange(m_messages, {});
+    }
     AttachmentSet attachments() const { return m_attachments; }
 
 private:
@@ -75,53 +98,141 @@ private:
     QList<Attachment> m_attachments;
 };
 
-// The next few messages of the thread beyond the boundary, the nearest first.
-QList<TextMessage> messagesBeyond(qint64 boundaryId, const TextMessagesInRoomRequest& request,
-                                  const TextMessageEngine* engine)
+// Gives the next few messages beyond the boundary, the nearest first. Fewer than MessagesPerQuery are the
+// last.
+using MessagesBeyond = std::function<QList<TextMessage>(qint64 boundaryId)>;
+
+// Fills a page with the messages of a room, from the boundary on.
+class PageReading
+{
+public:
+    PageReading(const RequestContext& context, qint64 roomId, qint64 boundaryId, int limit,
+                MessagesBeyond messagesBeyond)
+        : m_context(context),
+          m_roomId(roomId),
+          m_boundaryId(boundaryId),
+          m_messagesBeyond(std::move(messagesBeyond)),
+          m_page(context.engine(), limit)
+    {
+    }
+
+    Progress readSlice()
+    {
+        for (const QDeadlineTimer end(WaitingLine::SliceMs); !isDone();) {
+            if (end.hasExpired()) {
+                m_isCutIntoSlices = true;
+                return Progress::Unfinished;
+            }
+            const QList<TextMessage> next = m_messagesBeyond(m_boundaryId);
+            for (const TextMessage& message : next)
+                m_page.add(message);
+            m_isAtTheEnd = next.size() < MessagesPerQuery;
+            if (!m_isAtTheEnd)
+                m_boundaryId = next.last().m_textMessageId;
+        }
+        // He may have been removed while he was waiting.
+        if (!m_context.engine()->roomEngine()->isUserInRoom(m_context.userId(), m_roomId)) {
+            m_page = Page(m_context.engine(), 0);
+        } else if (m_isCutIntoSlices) {
+            if (!m_context.engine()->textMessageEngine()->preloadRooms())
+                return Progress::Unfinished;
+            m_page.bringUpToDate(m_roomId, m_context.userId());
+        }
+        return Progress::Done;
+    }
+
+    Page& page() { return m_page; }
+
+private:
+    bool isDone() const { return m_isAtTheEnd || m_page.isFull(); }
+
+    const RequestContext m_context;
+    const qint64 m_roomId;
+    qint64 m_boundaryId;
+    const MessagesBeyond m_messagesBeyond;
+    Page m_page;
+    bool m_isAtTheEnd = false;
+    bool m_isCutIntoSlices = false;
+};
+
+MessagesBeyond messagesOfThread(const TextMessagesInRoomRequest& request, const TextMessageEngine* engine)
 {
     const qint64 roomId = request.roomId();
     const qint64 parentId = request.parentTextMessageId();
-    if (request.direction() == MessageFetchDirection::Next)
-        return engine->nextTextMessagesInRoom(roomId, parentId, boundaryId, MessagesPerQuery).toList();
-
-    const QList<TextMessage> ascending =
-        engine->previousTextMessagesInRoom(roomId, parentId, boundaryId, MessagesPerQuery).toList();
-    return QList<TextMessage>(ascending.crbegin(), ascending.crend());
+    if (request.direction() == MessageFetchDirection::Next) {
+        return [=](qint64 boundaryId) {
+            return engine->nextTextMessagesInRoom(roomId, parentId, boundaryId, MessagesPerQuery).toList();
+        };
+    }
+    return [=](qint64 boundaryId) {
+        const QList<TextMessage> ascending =
+            engine->previousTextMessagesInRoom(roomId, parentId, boundaryId, MessagesPerQuery).toList();
+        return QList<TextMessage>(ascending.crbegin(), ascending.crend());
+    };
 }
 
-TextMessagesInRoomResponse messagesOfThread(const TextMessagesInRoomRequest& request,
-                                            const RequestContext& context)
+MessagesBeyond latestMessages(const LatestTextMessagesInRoomRequest& request, const TextMessageEngine* engine)
 {
-    const TextMessageEngine* engine = context.engine()->textMessageEngine();
-    Page page(context.engine(), request.maxTextMessagesLimit());
-    for (qint64 boundaryId = request.boundaryTextMessageId(); !page.isFull();) {
-        const QList<TextMessage> next = messagesBeyond(boundaryId, request, engine);
-        for (const TextMessage& message : next)
-            page.add(message);
-        if (next.size() < MessagesPerQuery)
-            break;
-        boundaryId = next.last().m_textMessageId;
-    }
+    return [=](qint64 boundaryId) {
+        const auto ids = engine->textMessageIdToLastModifiedMap(request.roomId());
+        const auto end = ids.upperBound(request.greaterThanTextMessageId());
+        QList<TextMessage> messages;
+        for (auto entry = ids.lowerBound(boundaryId); entry > end && messages.size() < MessagesPerQuery;) {
+            const TextMessage message = engine->findTextMessageByTextMessageId((--entry)->id);
+            if (message.isNull()) {
+                qCritical().noquote() << EngineError::msgTextMessageNotFoundByTextMessageId(entry->id);
+                break;
+            }
+            messages.append(message);
+        }
+        return messages;
+    };
+}
 
-    // The counts take less than a tenth of what their messages do, and so much of the frame is kept free.
-    const TextMessageSet messages = page.messages();
-    const DiscussionChart chart = engine->discussionChartByRoomId(request.roomId());
+// The counts take less than a tenth of what their messages do, and so much of the frame is kept free.
+CommentCounts countComments(const TextMessageSet& messages, const DiscussionChart& chart)
+{
     CommentCounts counts;
     for (const qint64 id : messages.textMessageIds())
         counts.insert(counts.cend(), id, qint32(chart.childrenTextMessageIds(id).size()));
-    return TextMessagesInRoomResponse(request.requestId(), request.roomId(), request.parentTextMessageId(),
-                                      messages, page.attachments(), counts);
+    return counts;
 }
 
-LatestTextMessagesInRoomResponse latestMessages(const LatestTextMessagesInRoomRequest& request,
-                                                const RequestContext& context)
+void readThread(const TextMessagesInRoomRequest& request, const RequestContext& context,
+                Reply<TextMessagesInRoomResponse> reply)
 {
-    const auto ids = context.engine()->textMessageEngine()->textMessageIdToLastModifiedMap(request.roomId());
-    Page page(context.engine(), request.maxTextMessagesLimit());
-    page.load(std::reverse_iterator(ids.end()),
-              std::reverse_iterator(ids.upperBound(request.greaterThanTextMessageId())));
-    return LatestTextMessagesInRoomResponse(request.requestId(), request.roomId(), page.messages(),
-                                            page.attachments());
+    const TextMessageEngine* engine = context.engine()->textMessageEngine();
+    const auto reading =
+        std::make_shared<PageReading>(context, request.roomId(), request.boundaryTextMessageId(),
+                                      request.maxTextMessagesLimit(), messagesOfThread(request, engine));
+    readInSlices(context, [=, reply = std::make_shared<Reply<TextMessagesInRoomResponse>>(std::move(reply))] {
+        const qint64 roomId = request.roomId();
+        if (!engine->preloadDiscussionChart(roomId) || reading->readSlice() == Progress::Unfinished)
+            return Progress::Unfinished;
+        const TextMessageSet messages = reading->page().takeMessages();
+        reply->send(TextMessagesInRoomResponse(
+            request.requestId(), roomId, request.parentTextMessageId(), messages,
+            reading->page().attachments(), countComments(messages, engine->discussionChartByRoomId(roomId))));
+        return Progress::Done;
+    });
+}
+
+void readLatest(const LatestTextMessagesInRoomRequest& request, const RequestContext& context,
+                Reply<LatestTextMessagesInRoomResponse> reply)
+{
+    const TextMessageEngine* engine = context.engine()->textMessageEngine();
+    const auto reading = std::make_shared<PageReading>(
+        context, request.roomId(), /*boundaryId=*/std::numeric_limits<qint64>::max(),
+        request.maxTextMessagesLimit(), latestMessages(request, engine));
+    readInSlices(context,
+                 [=, reply = std::make_shared<Reply<LatestTextMessagesInRoomResponse>>(std::move(reply))] {
+                     if (!engine->preloadRooms() || reading->readSlice() == Progress::Unfinished)
+                         return Progress::Unfinished;
+                     reply->send(LatestTextMessagesInRoomResponse(request.requestId(), request.roomId(),
+                                                                  reading->page().takeMessages(),
+                                                                  reading->page().attachments()));
+                     return Progress::Done;
+                 });
 }
 
 TextMessageBundleResponse bundle(const TextMessageBundleRequest& request, const RequestContext& context)
@@ -139,7 +250,7 @@ TextMessageBundleResponse bundle(const TextMessageBundleRequest& request, const 
             qWarning() << "Attempt to retrieve TextMessage-s from not own room:" << roomId;
         }
     }
-    return TextMessageBundleResponse(request.requestId(), page.messages(), page.attachments());
+    return TextMessageBundleResponse(request.requestId(), page.takeMessages(), page.attachments());
 }
 
 } // namespace
@@ -147,8 +258,8 @@ TextMessageBundleResponse bundle(const TextMessageBundleRequest& request, const 
 HandlerRows historyRows()
 {
     return {
-        on(gate::readRoom, messagesOfThread),
-        on(gate::readRoom, latestMessages),
+        on(gate::readRoom, readThread),
+        on(gate::readRoom, readLatest),
         inLine(on(gate::always, bundle)),
     };
 }

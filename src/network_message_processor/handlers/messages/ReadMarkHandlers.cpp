@@ -17,7 +17,7 @@ using MarksRequest = SetTextMessagesReadTimestampsRequest;
 using MarksResponse = SetTextMessagesReadTimestampsResponse;
 
 constexpr qint64 EarliestReadUtcMillis = 1'658'610'000'000; // 23 July 2022, 21:00
-constexpr qsizetype MaxMarksInSlice = 256;
+constexpr qsizetype MaxMarksInSlice = 128;
 
 // By message id. Of an id that is listed twice, the last time counts.
 IdToTimeMap marksOf(const MarksRequest& request)

@@ -9,9 +9,12 @@
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "model/sync/SummaryChecksum.h"
+#include "network_message_processor/LongWork.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/AnswerBudget.h"
 #include "network_message_processor/handlers/Families.h"
+
+#include <QDeadlineTimer>
 
 namespace handlers {
 namespace {
@@ -129,26 +132,62 @@ TextMessageIdToLastModifiedResponse messageIdsAndTimes(const TextMessageIdToLast
                                                                       request.textMessageIdRange(), context);
 }
 
-TextMessagesResponse messagesByIds(const TextMessagesRequest& request, const RequestContext& context)
+// Loads as many of the messages as an answer holds.
+class MessageLoading
+{
+public:
+    MessageLoading(const TextMessageEngine* engine, const FlatSet<qint64>& ids, qint64 userId)
+        : m_engine(engine),
+          m_ids(ids),
+          m_userId(userId)
+    {
+    }
+
+    Progress loadSlice()
+    {
+        for (const QDeadlineTimer end(WaitingLine::SliceMs); !m_isFull && m_next != m_ids.end(); ++m_next) {
+            if (end.hasExpired())
+                return Progress::Unfinished;
+            const TextMessage message = m_engine->findTextMessageByTextMessageId(*m_next);
+            const qsizetype size = message.serializedSize();
+            if (message.isNull() || AnswerBudget::canNeverHold(size))
+                continue;
+            m_isFull = !m_budget.take(size);
+            if (!m_isFull)
+                m_messages.append(message);
+        }
+        if (const qsizetype leftOut = m_ids.size() - m_messages.size())
+            qWarning() << leftOut << "TextMessages were not serialized due to buffer overflow.";
+        m_messages = m_engine->broughtUpToDate(std::move(m_messages), m_userId);
+        return Progress::Done;
+    }
+
+    TextMessageSet messages() const { return m_messages; }
+
+private:
+    const TextMessageEngine* const m_engine;
+    const FlatSet<qint64> m_ids;
+    const qint64 m_userId;
+    FlatSet<qint64>::const_iterator m_next = m_ids.begin();
+    AnswerBudget m_budget;
+    QList<TextMessage> m_messages;
+    bool m_isFull = false;
+};
+
+void messagesByIds(const TextMessagesRequest& request, const RequestContext& context,
+                   Reply<TextMessagesResponse> reply)
 {
     const TextMessageEngine* engine = context.engine()->textMessageEngine();
-    const FlatSet<qint64> ids =
-        engine->textMessageIdsInRoomsOfUser(request.textMessageIds(), context.userId());
-
-    AnswerBudget budget;
-    TextMessageSet messages;
-    for (const qint64 id : ids) {
-        const TextMessage message = engine->findTextMessageByTextMessageId(id);
-        const qsizetype size = message.serializedSize();
-        if (message.isNull() || AnswerBudget::canNeverHold(size))
-            continue;
-        if (!budget.take(size))
-            break;
-        messages.insert(message);
-    }
-    if (const qsizetype leftOut = ids.size() - messages.size())
-        qWarning() << leftOut << "TextMessages were not serialized due to buffer overflow.";
-    return TextMessagesResponse(request.requestId(), messages);
+    const auto loading = std::make_shared<MessageLoading>(
+        engine, engine->textMessageIdsInRoomsOfUser(request.textMessageIds(), context.userId()),
+        context.userId());
+    readInSlices(context, [loading, requestId = request.requestId(),
+                           reply = std::make_shared<Reply<TextMessagesResponse>>(std::move(reply))] {
+        if (loading->loadSlice() == Progress::Unfinished)
+            return Progress::Unfinished;
+        reply->send(TextMessagesResponse(requestId, loading->messages()));
+        return Progress::Done;
+    });
 }
 
 void attachmentSummaryChecksums(const AttachmentSummaryChecksumsRequest& request,
@@ -201,8 +240,8 @@ HandlerRows synchronisationRows()
 {
     return {
         inLine(on(gate::always, messageSummaryChecksums)),
-        on(gate::always, messagePages),
-        on(gate::always, messageIdsAndTimes),
+        inLine(on(gate::always, messagePages)),
+        inLine(on(gate::always, messageIdsAndTimes)),
         inLine(on(gate::always, messagesByIds)),
 
         inLine(on(gate::always, attachmentSummaryChecksums)),

@@ -267,20 +267,28 @@ public:
         DiscussionChart chart;
         chart.m_isNull = false;
         chart.m_roomId = roomId;
-        const auto takeRow = [&](SQLiteStatementWrapper& row) {
+        walkDiscussions(roomId, std::numeric_limits<qint64>::min(),
+                        [&](qint64 id, qint64 parentId, qint64 createdUtcMillis) {
+                            chart.insertStored(id, parentId, createdUtcMillis);
+                            return true;
+                        });
+        return chart;
+    }
+
+    void walkDiscussions(qint64 roomId, qint64 firstId,
+                         const std::function<bool(qint64, qint64, qint64)>& take) override
+    {
+        SQLiteStatementWrapper row =
+            open("SELECT TEXT_MESSAGE_ID, PARENT_TEXT_MESSAGE_ID, CREATED_UTC_MILLIS FROM TEXT_MESSAGE "
+                 "WHERE ROOM_ID = ? AND TEXT_MESSAGE_ID >= ? ORDER BY TEXT_MESSAGE_ID");
+        row.bind(roomId);
+        row.bind(firstId);
+        while (row.nextRow()) {
             const qint64 id = row.nextInt64();
             const qint64 parentId = row.nextInt64();
-            if (TextMessage::isParentTextMessageIdDefined(parentId))
-                chart.m_topLevelToChildrenMap[parentId].insert(id);
-            else
-                chart.m_topLevelTextMessageIds.insert(id);
-            chart.m_textMessageIdToCreatedUtcMillisMap.insert(id, row.nextInt64());
-        };
-        each(takeRow,
-             "SELECT TEXT_MESSAGE_ID, PARENT_TEXT_MESSAGE_ID, CREATED_UTC_MILLIS FROM TEXT_MESSAGE "
-             "WHERE ROOM_ID = ? ORDER BY TEXT_MESSAGE_ID",
-             roomId);
-        return chart;
+            if (!take(id, parentId, row.nextInt64()))
+                return;
+        }
     }
 
     IssueChart issueChart(const IssueFilter& filter) override

@@ -7,6 +7,10 @@ namespace storage_cache_impl {
 
 namespace {
 
+// A cold disk ends a slice early.
+constexpr int SliceMs = 5;
+constexpr int MaxMessagesInSlice = 4096;
+
 // Counted in messages. The chart itself costs as much as a few of them.
 qsizetype loadingCost(const DiscussionChart& chart)
 {
@@ -17,14 +21,83 @@ qsizetype loadingCost(const DiscussionChart& chart)
 } // namespace
 
 DiscussionChartCache::DiscussionChartCache(TextMessageDao* dao, RoomDao* rooms)
-    : PerRoom(rooms, [dao](qint64 roomId) { return dao->discussionChartByRoomId(roomId); })
+    : PerRoom(rooms,
+              [this](qint64 roomId) {
+                  Unfinished room = m_unfinishedByRoomId.contains(roomId) ? m_unfinishedByRoomId.take(roomId)
+                                                                          : begin(roomId);
+                  loadSlice(&room, QDeadlineTimer::Forever);
+                  return room.m_chart;
+              }),
+      m_dao(dao)
 {
+}
+
+bool DiscussionChartCache::preload(qint64 roomId)
+{
+    if (peek(roomId) || m_rooms->findRoomByRoomId(roomId).isNull())
+        return true;
+    auto room = m_unfinishedByRoomId.find(roomId);
+    if (room == m_unfinishedByRoomId.end())
+        room = m_unfinishedByRoomId.insert(roomId, begin(roomId));
+    if (!loadSlice(&*room, QDeadlineTimer(SliceMs)))
+        return false;
+    offer(roomId, m_unfinishedByRoomId.take(roomId).m_chart);
+    return true;
+}
+
+DiscussionChartCache::Unfinished DiscussionChartCache::begin(qint64 roomId) const
+{
+    Unfinished room{.m_chart = {}, .m_nextId = std::numeric_limits<qint64>::min()};
+    room.m_chart.m_isNull = false;
+    room.m_chart.m_roomId = roomId;
+    return room;
+}
+
+// True at the end of the room.
+bool DiscussionChartCache::loadSlice(Unfinished* room, QDeadlineTimer end) const
+{
+    bool isSliceFull = false;
+    int count = 0;
+    const auto take = [&](qint64 id, qint64 parentId, qint64 createdUtcMillis) {
+        room->m_chart.insertStored(id, parentId, createdUtcMillis);
+        room->m_nextId = id + 1;
+        isSliceFull = !end.isForever() && (++count == MaxMessagesInSlice || end.hasExpired());
+        return !isSliceFull;
+    };
+    m_dao->walkDiscussions(room->m_chart.m_roomId, room->m_nextId, take);
+    return !isSliceFull;
+}
+
+DiscussionChart* DiscussionChartCache::findChart(qint64 roomId)
+{
+    if (DiscussionChart* chart = peek(roomId))
+        return chart;
+    const auto unfinished = m_unfinishedByRoomId.find(roomId);
+    return unfinished == m_unfinishedByRoomId.end() ? nullptr : &unfinished->m_chart;
+}
+
+bool DiscussionChartCache::isStillToBeLoaded(const TextMessage& message) const
+{
+    const auto unfinished = m_unfinishedByRoomId.constFind(message.m_roomId);
+    return unfinished != m_unfinishedByRoomId.cend() && message.m_textMessageId >= unfinished->m_nextId;
+}
+
+void DiscussionChartCache::forgetRoom(qint64 roomId)
+{
+    m_unfinishedByRoomId.remove(roomId);
+    PerRoom::forgetRoom(roomId);
+}
+
+void DiscussionChartCache::clear()
+{
+    m_unfinishedByRoomId.clear();
+    PerRoom::clear();
 }
 
 void DiscussionChartCache::onInserted(const TextMessage& message)
 {
-    DiscussionChart* chart = peek(message.m_roomId);
-    if (!chart)
+    DiscussionChart* chart = findChart(message.m_roomId);
+    if (!chart || isStillToBeLoaded(message))
         return;
 
     // A client may answer a reply, or a message of another room. That must not make it a top-level message of
@@ -42,7 +115,7 @@ void DiscussionChartCache::onUpdated(const TextMessage& message, const TextMessa
     if (TextMessage::isEqualByDatabaseKeysAndParent(message, old)
         && message.m_createdUtcMillis == old.m_createdUtcMillis)
         return;
-    if (DiscussionChart* chart = peek(old.m_roomId))
+    if (DiscussionChart* chart = findChart(old.m_roomId))
         chart->onTextMessageDeleted_usedByDiscussionChartCacheOnly(old);
     onInserted(message);
 }
@@ -50,7 +123,7 @@ void DiscussionChartCache::onUpdated(const TextMessage& message, const TextMessa
 void DiscussionChartCache::onDeleted(qint64 roomId, const FlatSet<qint64>& textMessageIds,
                                      const QHash<qint64, QList<qint64>>& commentIdsByParentId)
 {
-    DiscussionChart* chart = peek(roomId);
+    DiscussionChart* chart = findChart(roomId);
     if (!chart)
         return;
     removeAll(&chart->m_topLevelTextMessageIds, textMessageIds);

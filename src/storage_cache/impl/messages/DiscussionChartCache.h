@@ -1,8 +1,12 @@
-// For each room, its discussion chart: always the one that the database would give.
+// For each room, its discussion chart: always the one that the database would give. A chart can be loaded in
+// slices. Of the messages that are written in between, those beyond the end of what is loaded are left to the
+// next slice.
 #pragma once
 
 #include "storage/TextMessageDao.h"
 #include "storage_cache/impl/shared/PerRoom.h"
+
+#include <QDeadlineTimer>
 
 namespace storage_cache_impl {
 
@@ -15,15 +19,38 @@ public:
 
     DiscussionChartCache(TextMessageDao* dao, RoomDao* rooms);
 
+    // Loads the next slice. True once the chart is held.
+    bool preload(qint64 roomId);
+
     void onInserted(const TextMessage& message);
     void onUpdated(const TextMessage& message, const TextMessage& old);
     void onDeleted(qint64 roomId, const FlatSet<qint64>& textMessageIds,
                    const QHash<qint64, QList<qint64>>& commentIdsByParentId);
 
+    void forgetRoom(qint64 roomId);
+    void clear();
+
     QByteArray toByteArray() const;
 
     // False, with nothing changed, for unreadable bytes.
     [[nodiscard]] bool fromByteArray(QByteArrayView bytes);
+
+private:
+    struct Unfinished
+    {
+        DiscussionChart m_chart;
+        qint64 m_nextId;
+    };
+
+    Unfinished begin(qint64 roomId) const;
+    bool loadSlice(Unfinished* room, QDeadlineTimer end) const;
+
+    // Finished or not.
+    DiscussionChart* findChart(qint64 roomId);
+    bool isStillToBeLoaded(const TextMessage& message) const;
+
+    TextMessageDao* m_dao;
+    QHash<qint64, Unfinished> m_unfinishedByRoomId;
 };
 
 } // namespace storage_cache_impl

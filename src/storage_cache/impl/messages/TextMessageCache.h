@@ -80,6 +80,12 @@ public:
     {
         return m_lists.discussions().get(roomId);
     }
+    bool preloadDiscussionChart(qint64 roomId) override { return m_lists.discussions().preload(roomId); }
+    void walkDiscussions(qint64 roomId, qint64 firstId,
+                         const std::function<bool(qint64, qint64, qint64)>& take) override
+    {
+        m_dao->walkDiscussions(roomId, firstId, take);
+    }
     QMap<qint64, FlatSet<qint64>> textMessageIdsByNegativeParentId(qint64 roomId) override
     {
         return m_negativeParents.get(roomId);

@@ -4,6 +4,7 @@
 #include "engine/Engine.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "network/TcpConnectionPool.h"
+#include "network_message_processor/NetworkMessageProcessor.h"
 #include "server/TarnelServer.h"
 #include "support/server/ServerFixture.h"
 
@@ -66,4 +67,17 @@ TEST_F(FirstSynchronisation, goesOnWhenARequesterVanishes)
     ASSERT_TRUE(vanishing.waitUntilClosed());
 
     EXPECT_EQ(staying.ask<UsersToRoomsChartRequest>(QByteArray()).chart().m_targetUserId, ann.m_userId);
+}
+
+// The web API makes its requests inside this process.
+TEST_F(FirstSynchronisation, ofAWebClientWaitsForTheRoomsToo)
+{
+    bool isAnswered = false;
+    ASSERT_TRUE(networkMessageProcessor()->tryHandleForUser(
+        UsersToRoomsChartRequest(1, QByteArray()), ann.m_userId, QByteArray(),
+        [&](const RequestResult& result) { isAnswered = result.m_response != nullptr; }));
+
+    EXPECT_FALSE(isAnswered);
+    EXPECT_TRUE(waitUntil([&] { return isAnswered; }));
+    EXPECT_TRUE(engine()->textMessageEngine()->preloadRooms());
 }
