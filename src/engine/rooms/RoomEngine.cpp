@@ -6,6 +6,7 @@
 #include "engine/EngineEvents.h"
 #include "engine/attachments/AttachmentEngine.h"
 #include "engine/messages/TextMessageEngine.h"
+#include "engine/rooms/HistoryCleaner.h"
 #include "engine/rooms/RoomPictureEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "storage/AttachmentDao.h"
@@ -16,6 +17,14 @@
 #include "storage/UserToRoomRelationDao.h"
 
 #include <QDateTime>
+
+RoomEngine::RoomEngine(const EngineContext& context)
+    : SubEngine(context),
+      m_historyCleaner(std::make_unique<HistoryCleaner>(context))
+{
+}
+
+RoomEngine::~RoomEngine() = default;
 
 qint64 RoomEngine::nextRoomId()
 {
@@ -102,15 +111,19 @@ bool RoomEngine::deleteRoomByRoomId(qint64 roomId)
 
 bool RoomEngine::clearChatHistory(qint64 roomId, const TimeRange& span)
 {
-    const Room room = findRoomByRoomId(roomId);
-    if (room.isNull())
-        return refuse(EngineError::msgRoomNotFoundByRoomId(roomId));
-
-    qDebug().noquote() << "Start clearing chat history in:" << room.toString();
     const QList<qint64> textMessageIds = textMessageIdsToClear(roomId, span);
-    if (textMessageIds.isEmpty())
-        return true;
+    if (!textMessageIds.isEmpty())
+        deleteTextMessages(roomId, textMessageIds);
+    return !findRoomByRoomId(roomId).isNull();
+}
 
+void RoomEngine::clearChatHistoryLater(qint64 roomId, const TimeRange& span)
+{
+    m_historyCleaner->clear(roomId, span);
+}
+
+void RoomEngine::deleteTextMessages(qint64 roomId, const QList<qint64>& textMessageIds)
+{
     FlatSet<qint64> attachmentIds;
     writeAllOrNothing([&] {
         // Within the transaction, where a query need not lock the file for itself.
@@ -119,14 +132,17 @@ bool RoomEngine::clearChatHistory(qint64 roomId, const TimeRange& span)
         m_engine->attachmentEngine()->deleteTransferTasksByAttachmentIds(attachmentIds);
         for (const qint64 attachmentId : attachmentIds)
             m_storage->attachmentDao()->deleteAttachmentByAttachmentId(attachmentId);
-        for (const qint64 textMessageId : textMessageIds)
-            m_storage->textMessageDao()->deleteTextMessageByTextMessageId(textMessageId);
+        TextMessageDao* messages = m_storage->textMessageDao();
+        for (const qint64 textMessageId : textMessageIds) {
+            // Somebody may have deleted it since its id was taken down.
+            if (!messages->findTextMessageByTextMessageId(textMessageId).isNull())
+                messages->deleteTextMessageByTextMessageId(textMessageId);
+        }
     });
     m_changes->roomChanged(roomId);
 
     const FlatSet<qint64> memberIds = m_engine->userToRoomRelationEngine()->userIdsByRoomId(roomId);
     announce(ChatHistoryClearedEngineEvent(roomId, attachmentIds, memberIds));
-    return true;
 }
 
 Room RoomEngine::findRoomByRoomId(qint64 roomId) const
@@ -190,6 +206,13 @@ bool RoomEngine::isUserInRoom(qint64 userId, qint64 roomId) const
 // Each top-level message of the span behind its replies.
 QList<qint64> RoomEngine::textMessageIdsToClear(qint64 roomId, const TimeRange& span) const
 {
+    const Room room = findRoomByRoomId(roomId);
+    if (room.isNull()) {
+        refuse(EngineError::msgRoomNotFoundByRoomId(roomId));
+        return {};
+    }
+
+    qDebug().noquote() << "Start clearing chat history in:" << room.toString();
     TextMessageDao* messages = m_storage->textMessageDao();
     const EntityIdRange range = messages->topLevelTextMessageIdRangeByRoomIdAndCreatedTimeRange(roomId, span);
     const DiscussionChart chart = messages->discussionChartByRoomId(roomId);

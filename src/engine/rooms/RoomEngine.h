@@ -6,10 +6,13 @@
 #include "model/rooms/RoomSet.h"
 #include "model/rooms/UserToRoomRelationSet.h"
 
+class HistoryCleaner;
+
 class RoomEngine : public SubEngine
 {
 public:
-    using SubEngine::SubEngine;
+    explicit RoomEngine(const EngineContext& context);
+    ~RoomEngine();
 
     qint64 nextRoomId();
 
@@ -25,6 +28,15 @@ public:
     // Deletes the top-level messages created in the span, with their replies of whatever time.
     bool clearChatHistory(qint64 roomId, const TimeRange& span);
 
+    // The same a moment later and in the background, even if the server is restarted meanwhile.
+    void clearChatHistoryLater(qint64 roomId, const TimeRange& span);
+
+    // A long history takes a second to delete. It should go in steps, between which others are served: each
+    // deletes its messages with their attachments, or nothing, and leaves what is whole.
+    static constexpr qsizetype MessagesPerStep = 500;
+    QList<qint64> textMessageIdsToClear(qint64 roomId, const TimeRange& span) const;
+    void deleteTextMessages(qint64 roomId, const QList<qint64>& textMessageIds);
+
     Room findRoomByRoomId(qint64 roomId) const;
     // Null for the same user twice.
     Room findPrivateRoomByUserIds(qint64 firstUserId, qint64 secondUserId) const;
@@ -36,5 +48,5 @@ public:
     bool isUserInRoom(qint64 userId, qint64 roomId) const;
 
 private:
-    QList<qint64> textMessageIdsToClear(qint64 roomId, const TimeRange& span) const;
+    const std::unique_ptr<HistoryCleaner> m_historyCleaner;
 };

@@ -1,5 +1,6 @@
 #include "engine/users/UserEngine.h"
 
+#include "common/CommitQueue.h"
 #include "engine/ChangeCounter.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
@@ -11,11 +12,15 @@
 #include "engine/users/UserPictureEngine.h"
 #include "storage/AttachmentDao.h"
 #include "storage/Storage.h"
+#include "storage/TextMessageDao.h"
 #include "storage/UserDao.h"
 
 #include <QTimer>
 
 namespace {
+
+// Fewer than of a room, as they lie scattered in the file: each may cost a page of its own.
+constexpr qsizetype MessagesPerStep = 200;
 
 QString comparableForm(const QString& emailAddress)
 {
@@ -39,6 +44,13 @@ UserEngine::UserEngine(const EngineContext& context, int deletionDelayMs)
     : SubEngine(context),
       m_deletionDelayMs(deletionDelayMs)
 {
+    // A restart only interrupts a deletion.
+    QTimer::singleShot(0, m_engine, [this] {
+        for (const User& user : allUsers()) {
+            if (user.m_status == UserStatus::DeletionInProgress)
+                deleteUnlessReprieved(user.m_userId);
+        }
+    });
 }
 
 qint64 UserEngine::nextUserId()
@@ -184,6 +196,30 @@ void UserEngine::deleteUnlessReprieved(qint64 userId)
 {
     const User user = findUserByUserId(userId);
     const bool isReprieved = !user.isNull() && user.m_status != UserStatus::DeletionInProgress;
-    if (!isReprieved)
+    if (isReprieved)
+        return;
+    if (!deleteSomeTextMessages(userId)) {
         deleteUserByUserId(userId);
+        return;
+    }
+    const auto goOn = [this, userId] {
+        QTimer::singleShot(0, m_engine, [this, userId] { deleteUnlessReprieved(userId); });
+    };
+    m_engine->commitQueue()->afterCommit(m_engine, goOn);
+}
+
+// False if there are so few that they can go with the user.
+bool UserEngine::deleteSomeTextMessages(qint64 userId)
+{
+    TextMessageDao* messages = m_storage->textMessageDao();
+    const QList<qint64> ids = messages->selectTextMessageIdsByUserId(userId).toList();
+    if (ids.size() <= MessagesPerStep)
+        return false;
+
+    QMap<qint64, QList<qint64>> idsByRoomId;
+    for (const qint64 id : ids.first(MessagesPerStep))
+        idsByRoomId[messages->findTextMessageByTextMessageId(id).m_roomId].append(id);
+    for (const auto& [roomId, idsInRoom] : idsByRoomId.asKeyValueRange())
+        m_engine->roomEngine()->deleteTextMessages(roomId, idsInRoom);
+    return true;
 }

@@ -16,7 +16,8 @@ public:
     qint64 nextUserId();
 
     // Both store the user as given, times included, and refuse a name that another user has. An update to the
-    // status DeletionInProgress deletes the user a moment later, if that is still his status then.
+    // status DeletionInProgress deletes the user a moment later, if that is still his status then. If he has
+    // written much, his messages go first, in steps.
     [[nodiscard]] bool createUser(const User& user);
     [[nodiscard]] bool updateUser(const User& user);
 
@@ -43,6 +44,7 @@ private:
     void store(const User& user);
     void countUsersChanged();
     void deleteUnlessReprieved(qint64 userId);
+    bool deleteSomeTextMessages(qint64 userId);
 
     const int m_deletionDelayMs;
     mutable std::optional<QHash<QString, qint64>> m_userIdByEmailAddress;

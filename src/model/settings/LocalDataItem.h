@@ -8,11 +8,12 @@
 class LocalDataItemDataType : public EnumValue<LocalDataItemDataType>
 {
 public:
-    enum Value : qint8 { Undefined, TextMessagesReadTimestamps, StorageCache };
+    enum Value : qint8 { Undefined, TextMessagesReadTimestamps, StorageCache, HistoryToClear };
     static constexpr EnumRow rows[] = {
         {Undefined, "Undefined"},
         {TextMessagesReadTimestamps, "TextMessagesReadTimestamps"},
         {StorageCache, "StorageCache"},
+        {HistoryToClear, "HistoryToClear"},
     };
 
     constexpr LocalDataItemDataType(Value value = Undefined) : EnumValue(value) {}

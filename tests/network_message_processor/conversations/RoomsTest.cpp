@@ -1,5 +1,7 @@
 #include "ConversationFixture.h"
 
+#include "client_server_protocol/messages/Pings.h"
+
 namespace {
 
 using Rooms = ConversationFixture;
@@ -126,6 +128,60 @@ TEST_F(Rooms, aDeletedRoomTakesItsMessagesAndMembershipsWithIt)
     EXPECT_TRUE(memberships()->userIdsByRoomId(roomId).isEmpty());
     EXPECT_EQ(whoHeard<DataSyncRequiredEvent>(), theMembers);
     EXPECT_TRUE(m_log.contains(QString("Room Deleted, room ID: '%1', user 'ann'").arg(roomId)));
+}
+
+// What others would have to wait for a second for is done in steps.
+class LongHistory : public Rooms
+{
+protected:
+    static constexpr qint64 Count = 3000;
+
+    LongHistory() { restartWithEmptyMessages(Count); }
+
+    qint64 countLeft() const { return messages()->textMessageCount(); }
+
+    // Whether others have their turn when the work has begun and is not done.
+    [[nodiscard]] bool waitUntilHalfDone()
+    {
+        return waitUntil([&] { return countLeft() < Count; }) && countLeft() > 0;
+    }
+};
+
+TEST_F(LongHistory, othersAreServedWhileARoomIsDeletedButNotItsDeleter)
+{
+    TestClient& client = logIn(ann);
+    client.sendRaw(TestClient::frameOf(DeleteRoomRequest(1, roomId))
+                   + TestClient::frameOf(TcpPingRequest(2, 0, 0)));
+    ASSERT_TRUE(waitUntilHalfDone());
+    EXPECT_FALSE(storedRoom().isNull());
+
+    client.waitFor<TcpPingResponse>();
+    EXPECT_TRUE(storedRoom().isNull());
+    EXPECT_EQ(countLeft(), 0);
+}
+
+TEST_F(LongHistory, othersAreServedWhileAUserIsDeletedWhichARestartOnlyInterrupts)
+{
+    User leaving = engine()->userEngine()->findUserByUserId(ann.m_userId);
+    leaving.m_status = UserStatus::DeletionInProgress;
+    ASSERT_TRUE(engine()->userEngine()->updateUser(leaving));
+    ASSERT_TRUE(waitUntilHalfDone());
+    EXPECT_FALSE(engine()->userEngine()->findUserByUserId(ann.m_userId).isNull());
+
+    restart();
+    EXPECT_TRUE(waitUntil([&] { return engine()->userEngine()->findUserByUserId(ann.m_userId).isNull(); }));
+    EXPECT_EQ(countLeft(), 0);
+}
+
+TEST_F(LongHistory, isClearedEvenIfTheServerIsRestartedMeanwhile)
+{
+    logIn(ann).ask<ClearChatHistoryRequest>(roomId, TimeRange(0, Count));
+    restart();
+    ASSERT_TRUE(waitUntilHalfDone());
+    restart();
+
+    EXPECT_TRUE(waitUntil([&] { return countLeft() == 1; })) << "the last was created at the end of the span";
+    EXPECT_FALSE(storedRoom().isNull());
 }
 
 TEST_F(Rooms, historyIsClearedAfterTheAnswerBySpanOrByAge)

@@ -4,6 +4,7 @@
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
 #include "engine/messages/TextMessageEngine.h"
+#include "network_message_processor/LongWork.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
 
@@ -114,11 +115,20 @@ UpdateTextMessageResponse updateMessage(const UpdateTextMessageRequest& request,
     return UpdateTextMessageResponse(request.requestId(), request.textMessageId());
 }
 
-DeleteTextMessageResponse deleteMessage(const DeleteTextMessageRequest& request,
-                                        const RequestContext& context)
+// Its replies go with it, and are found in the chart of the room.
+void deleteMessage(const DeleteTextMessageRequest& request, const RequestContext& context,
+                   Reply<DeleteTextMessageResponse> reply)
 {
-    context.engine()->textMessageEngine()->deleteTextMessageByTextMessageId(request.textMessageId());
-    return DeleteTextMessageResponse(request.requestId());
+    TextMessageEngine* messages = context.engine()->textMessageEngine();
+    const qint64 roomId = messages->findTextMessageByTextMessageId(request.textMessageId()).m_roomId;
+    workInSlices(context, [=, hold = holdBackRequester(context),
+                           reply = std::make_shared<Reply<DeleteTextMessageResponse>>(std::move(reply))] {
+        if (!messages->preloadDiscussionChart(roomId))
+            return Progress::Unfinished;
+        messages->deleteTextMessageByTextMessageId(request.textMessageId());
+        reply->send(DeleteTextMessageResponse(request.requestId()));
+        return Progress::Done;
+    });
 }
 
 // A new issue is the requester's to deal with, and a new meeting begins now.

@@ -4,15 +4,16 @@
 #include "client_server_protocol/messages/Rooms.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
+#include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/users/UserEngine.h"
+#include "network_message_processor/LongWork.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
 #include "server/TarnelServer.h"
 
 #include <QDateTime>
-#include <QTimer>
 
 namespace handlers {
 namespace {
@@ -20,9 +21,6 @@ namespace {
 // In UTF-16 code units. All names are held in memory, and a kilobyte from a client can inflate to a megabyte.
 constexpr qsizetype MaxRoomNameLength = 10'000;
 constexpr char RoomNameTooLong[] = "Room name is too long.";
-
-// Clearing can take long. The answer leaves first.
-constexpr int ClearHistoryDelayMs = 100;
 
 ResponseError roomNotFound(qint64 roomId)
 {
@@ -166,7 +164,7 @@ SetCanUsersSelfRemoveFromRoomResponse setSelfRemove(const SetCanUsersSelfRemoveF
                                          request.canUsersSelfRemoveFromRoom(), context)};
 }
 
-DeleteRoomResponse deleteRoom(const DeleteRoomRequest& request, const RequestContext& context)
+DeleteRoomResponse deleteEmptiedRoom(const DeleteRoomRequest& request, const RequestContext& context)
 {
     RoomEngine* rooms = context.engine()->roomEngine();
     if (rooms->findRoomByRoomId(request.roomId()).isNull())
@@ -179,14 +177,32 @@ DeleteRoomResponse deleteRoom(const DeleteRoomRequest& request, const RequestCon
     return DeleteRoomResponse(request.requestId());
 }
 
+// A long history goes first, in slices. Should the server be stopped meanwhile, the room is left with the
+// rest of it, and can be deleted again.
+void deleteRoom(const DeleteRoomRequest& request, const RequestContext& context,
+                Reply<DeleteRoomResponse> reply)
+{
+    workInSlices(context, [=, hold = holdBackRequester(context),
+                           reply = std::make_shared<Reply<DeleteRoomResponse>>(std::move(reply))] {
+        const TextMessageEngine* messages = context.engine()->textMessageEngine();
+        if (!messages->preloadRooms())
+            return Progress::Unfinished;
+        const QList<qint64> ids = messages->textMessageIdToLastModifiedMap(request.roomId()).keys();
+        if (ids.size() > RoomEngine::MessagesPerStep) {
+            context.engine()->roomEngine()->deleteTextMessages(request.roomId(),
+                                                               ids.last(RoomEngine::MessagesPerStep));
+            return Progress::Unfinished;
+        }
+        reply->send(deleteEmptiedRoom(request, context));
+        return Progress::Done;
+    });
+}
+
 ClearChatHistoryResponse clearChatHistory(const ClearChatHistoryRequest& request,
                                           const RequestContext& context)
 {
-    const auto clear = [rooms = context.engine()->roomEngine(), roomId = request.roomId(),
-                        span = request.toLocalTimeTopLevelTextMessageCreatedTimeRange()] {
-        rooms->clearChatHistory(roomId, span);
-    };
-    QTimer::singleShot(ClearHistoryDelayMs, Qt::PreciseTimer, context.server(), clear);
+    context.engine()->roomEngine()->clearChatHistoryLater(
+        request.roomId(), request.toLocalTimeTopLevelTextMessageCreatedTimeRange());
     return ClearChatHistoryResponse(request.requestId());
 }
 

@@ -75,11 +75,18 @@ void TextMessageCache::deleteTextMessageByTextMessageId(qint64 textMessageId)
     forEachCache([&](auto& cache) { cache.onDeleted(old); });
 }
 
-// They may lie in any room, and a user is not deleted often.
+// They may lie in any room. Many are seldom deleted at once.
 void TextMessageCache::deleteTextMessagesByUserId(qint64 userId)
 {
-    clear();
-    m_dao->deleteTextMessagesByUserId(userId);
+    constexpr qsizetype MaxCountOneByOne = 1000;
+    const FlatSet<qint64> ids = m_dao->selectTextMessageIdsByUserId(userId);
+    if (ids.size() > MaxCountOneByOne) {
+        clear();
+        m_dao->deleteTextMessagesByUserId(userId);
+        return;
+    }
+    for (const qint64 id : ids)
+        deleteTextMessageByTextMessageId(id);
 }
 
 void TextMessageCache::deleteTextMessagesByRoomId(qint64 roomId)
