@@ -61,5 +61,10 @@ std::shared_ptr<void> holdBackRequester(const RequestContext& context)
 
 void readInSlices(const RequestContext& context, std::function<Progress()> slice)
 {
-    context.readings()->run(context.findRequesterConnection(), std::move(slice));
+    const auto underOneLock = [engine = context.engine(), slice = std::move(slice)] {
+        Progress progress = Progress::Unfinished;
+        engine->readUnderOneLock([&] { progress = slice(); });
+        return progress;
+    };
+    context.readings()->run(context.findRequesterConnection(), underOneLock);
 }
