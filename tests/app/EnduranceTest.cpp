@@ -1,5 +1,6 @@
 // The real program under violence: killed in the middle of its work, and beset by bad clients.
 #include "client_server_protocol/messages/Pings.h"
+#include "client_server_protocol/messages/Sessions.h"
 #include "client_server_protocol/messages/Synchronisation.h"
 #include "client_server_protocol/messages/TextMessages.h"
 #include "support/Sanitizers.h"
@@ -203,6 +204,7 @@ IsOver decompressionBombs(Endurance& scene)
     return pour(scene.connect(), compressedPingFrame(packed), 5);
 }
 
+// His requests wait for the answers that he does not take, until the server has had enough of him.
 IsOver neverReading(Endurance& scene)
 {
     TestClient& witness = scene.logIn(scene.eve);
@@ -210,8 +212,10 @@ IsOver neverReading(Endurance& scene)
     deaf.stopReading();
     const TextMessagesRequest request(1, PackedIdSet{scene.evesLongMessage.m_textMessageId});
     deaf.sendRaw(TestClient::frameOf(request).repeated(300));
-    deaf.send(messageTo(makeRoom(scene.evesLongMessage.m_roomId), "That was all"));
-    return [&witness] { return !witness.takeAll<TextMessageCreatedEvent>().isEmpty(); };
+    return [&witness] {
+        witness.catchUp();
+        return !witness.takeAll<UserSessionDeletedEvent>().isEmpty();
+    };
 }
 
 // The one behind them is served only after they have been accepted.
