@@ -8,6 +8,7 @@
 #include "client_server_protocol/messages/Synchronisation.h"
 #include "client_server_protocol/messages/TextMessageHistory.h"
 #include "storage_cache/Organisation.h"
+#include "support/Wait.h"
 #include "support/storage/Entities.h"
 
 #include <ctime>
@@ -103,12 +104,16 @@ void reportDeleting(const QString& title, qint64 count, qint64 parentId, const E
 
     const CpuMeter meter(server);
     ask<Answer>(crowd, request);
+
+    // A history is cleared behind the answer.
+    const qint64 leftCount = count - (deletedIds.m_maxEntityId - deletedIds.m_minEntityId + 1);
+    const auto isDone = [&] {
+        return company.query("SELECT COUNT(*) FROM TEXT_MESSAGE").first().toLongLong() == leftCount;
+    };
+    if (!waitUntil(isDone, /*timeoutMs=*/60'000))
+        qFatal("The messages were not deleted.");
     ask<TextMessageSummaryChecksumsResponse>(crowd, synchronise);
     report(title + ", beside the bare deletions", {meter.mainThreadSeconds(), bareSeconds}, atMost(3));
-
-    const qint64 leftCount = count - (deletedIds.m_maxEntityId - deletedIds.m_minEntityId + 1);
-    if (company.query("SELECT COUNT(*) FROM TEXT_MESSAGE").first().toLongLong() != leftCount)
-        qFatal("The messages were not deleted.");
 }
 
 void reportClearing(const QString& title, qint64 count, qint64 firstId, qint64 lastId)

@@ -32,8 +32,10 @@ public:
     void clearChatHistoryLater(qint64 roomId, const TimeRange& span);
 
     // A long history takes a second to delete. It should go in steps, between which others are served: each
-    // deletes its messages with their attachments, or nothing, and leaves what is whole.
-    static constexpr qsizetype MessagesPerStep = 500;
+    // deletes its messages with their attachments, or nothing, and leaves what is whole. Each also moves what
+    // is left in the lists of the room, so smaller steps would cost a long history several times its
+    // deletion.
+    static constexpr qsizetype MessagesPerStep = 2500;
     QList<qint64> textMessageIdsToClear(qint64 roomId, const TimeRange& span) const;
     void deleteTextMessages(qint64 roomId, const QList<qint64>& textMessageIds);
 

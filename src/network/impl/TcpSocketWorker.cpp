@@ -222,10 +222,11 @@ void TcpSocketWorker::flush()
         m_lane->endBreak();
     }
 
-    if (!isConnected() || m_writer.backlogSize() <= MaxUnreadSize)
-        m_standstillTimer.stop();
-    else if (sentSize > 0 || !m_standstillTimer.isActive())
+    const bool wasBehind = std::exchange(m_isBehind, isConnected() && m_writer.backlogSize() > MaxUnreadSize);
+    if (m_isBehind && (sentSize > 0 || !wasBehind))
         m_standstillTimer.start();
+    else if (wasBehind && !m_isBehind)
+        m_standstillTimer.stop();
 }
 
 void TcpSocketWorker::readMessages()
