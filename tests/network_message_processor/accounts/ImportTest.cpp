@@ -106,8 +106,8 @@ TEST_F(Import, ofALongListLetsOthersTalkAndReportsADiskThatFillsUp)
     EXPECT_EQ(outcome(bobs, posting(roomId, "Meanwhile")), "");
     EXPECT_EQ(anns.waitFor<TextMessageCreatedEvent>().textMessage().m_text, "Meanwhile");
 
-    const FullDisk fullDisk;
     try {
+        const FullDisk fullDisk; // for no longer, since it may fail even reads
         EXPECT_TRUE(waitUntil([&] { return m_log.contains("disk is full"); })); // at a commit
     } catch (const DataLayerException&) {                                       // or at a write
     }
