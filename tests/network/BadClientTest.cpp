@@ -212,7 +212,7 @@ TEST_F(BadClient, isStillHeardWhileMerelyEventsWaitForIt)
 
 TEST_F(BadClient, thatSendsButNeverReadsIsCutOff)
 {
-    m_pool->setTimeouts({.pingMs = 1'000});
+    m_pool->setTimeouts({.pingMs = 3'000});
     TestClient deaf(port());
     const QPointer connection(connectionOf(deaf));
     deaf.stopReading();

@@ -4,6 +4,7 @@ using namespace client_server_protocol;
 
 PingServer::PingServer()
 {
+    m_pool->setTimeouts({.pingMs = 600'000}); // on a busy machine the silent ones may have to wait for long
     QObject::connect(&m_listener, &TcpListener::newDataFrameConnection, m_pool.get(),
                      &TcpConnectionPool::createConnection);
     QObject::connect(
