@@ -142,6 +142,12 @@ TEST_F(FanOut, ordersOneSynchronisationOfThoseWhoCanSeeAChange)
     }
 }
 
+TEST_F(FanOut, tellsAUserOfHisOwnChangeThoughHeIsInNoRoom)
+{
+    change(admin, [](User& user) { user.m_isAdmin = false; });
+    EXPECT_EQ(whoGot<DataSyncRequiredEvent>(), "admin");
+}
+
 TEST_F(FanOut, ordersTheSynchronisationEvenWhileSomebodyKeepsChangingThings)
 {
     config().m_delays.longestDataSyncMs = 200;

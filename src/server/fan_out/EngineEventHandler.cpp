@@ -125,7 +125,11 @@ void EngineEventHandler::handleUpdatedUser(const UserUpdatedEngineEvent& event)
         for (UserSession* session : m_sessions->userSessionsByUserId(user.m_userId))
             session->endAfter(m_delays.endOfSessionsMs);
     }
-    m_dataSync.sendToUsers(m_engine->userEngine()->usersToNotifyAboutUserEvent(user.m_userId));
+
+    // Himself too, though he may be in no room yet: his rights may have changed.
+    FlatSet<qint64> userIds = m_engine->userEngine()->usersToNotifyAboutUserEvent(user.m_userId);
+    userIds.insert(user.m_userId);
+    m_dataSync.sendToUsers(userIds);
 }
 
 void EngineEventHandler::handleChangedMembership(qint64 userId)
