@@ -38,6 +38,17 @@ void PushNotificationSender::sendTextMessagePushNotification(const TextMessage& 
     });
 }
 
+void PushNotificationSender::dropTextMessagePushNotifications(qint64 recipientUserId,
+                                                              const QString& clientDeviceToken)
+{
+    const auto isDropped = [&](const PushDeliveryContext& context) {
+        return context.m_recipientUserId == recipientUserId
+               && context.m_clientDeviceToken == clientDeviceToken;
+    };
+    for (DelayedMessage& message : m_delayedMessages)
+        m_delayedPushCount -= message.m_contexts.removeIf(isDropped);
+}
+
 void PushNotificationSender::sendNudgePushNotification(qint64 senderUserId, qint64 roomId,
                                                        const PushDeliveryContext& context)
 {

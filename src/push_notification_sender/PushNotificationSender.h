@@ -32,6 +32,8 @@ public:
     // Some seconds later, of the message as it is then. Not at all if it is gone by then, or the recipient
     // has read it or left the room.
     void sendTextMessagePushNotification(const TextMessage& textMessage, const PushDeliveryContext& context);
+    // Those that still wait, as the device has been logged out.
+    void dropTextMessagePushNotifications(qint64 recipientUserId, const QString& clientDeviceToken);
 
     void sendNudgePushNotification(qint64 senderUserId, qint64 roomId, const PushDeliveryContext& context);
     void sendVoIpPushNotification(qint64 roomId, qint64 callerUserId, const PushDeliveryContext& context);

@@ -70,6 +70,18 @@ TEST_F(Pushes, ofAMessageGoToTheOtherMembersDevicesThatWantOne)
     EXPECT_THAT(devicesPushedForAMessage(), IsEmpty()) << "muted";
 }
 
+TEST_F(Pushes, ofAMessageAreDroppedIfTheDeviceLogsOutMeanwhile)
+{
+    config().m_push.m_textMessageDelayMs = 100;
+    restart();
+    UserSession* phone = sessionOf(logIn(bob, ClientType::Android, "bob's phone"));
+    logIn(bob, ClientType::Android, "bob's tablet");
+
+    addTextMessage(ann, room);
+    phone->end();
+    EXPECT_THAT(pushedDevices(), ElementsAre("bob's tablet"));
+}
+
 TEST_F(Pushes, ofACallGoToTheCalleesPhonesThatHaveNoConnection)
 {
     LoggedInClient& iPhone = logIn(bob, ClientType::iOS, "abc1");

@@ -24,6 +24,12 @@ TextMessagePushRule::TextMessagePushRule(const Engine* engine, const UserSession
                 onTextMessageCreated(textMessage);
         });
     });
+    // Who has logged out, or lost his account, is not to read on.
+    connect(sessions, &UserSessionPool::userSessionIsAboutToBeDestroyed, this,
+            [sender](const UserSession* session) {
+                if (session->isMobileWithDeviceToken())
+                    sender->dropTextMessagePushNotifications(session->userId(), session->clientDeviceToken());
+            });
 }
 
 void TextMessagePushRule::onTextMessageCreated(const TextMessage& textMessage)
