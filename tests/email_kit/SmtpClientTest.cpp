@@ -174,6 +174,21 @@ TEST_F(Smtp, triesAgainWhileNobodyListens)
     EXPECT_TRUE(waitUntil([&] { return server.hasPendingConnections(); }));
 }
 
+TEST_F(Smtp, doesNotGiveUpOnAServerThatGreetsAndFallsSilent)
+{
+    QTcpServer server;
+    ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
+    QObject::connect(&server, &QTcpServer::newConnection,
+                     [&] { server.nextPendingConnection()->write("220 Welcome\r\n"); });
+
+    SmtpClient client(configFor(server.serverPort()));
+    bool isFinished = false;
+    QObject::connect(&client, &SmtpClient::mailMessageSendingFinished, [&] { isFinished = true; });
+    ASSERT_TRUE(client.send(mailTo("ann@example.org")));
+    ASSERT_TRUE(waitUntil([&] { return log.contains("Cannot send mail"); }));
+    EXPECT_FALSE(isFinished);
+}
+
 TEST_F(Smtp, hangsUpOnASilentServerWhenItIsDestroyed)
 {
     for (const auto protocol : {SmtpClientConfig::Smtp, SmtpClientConfig::Smtps}) {

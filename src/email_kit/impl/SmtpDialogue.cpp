@@ -7,6 +7,7 @@
 namespace {
 
 constexpr long ConnectTimeoutSeconds = 10;
+constexpr long SendTheMailReply = 354;
 constexpr long FirstFailureReply = 400;
 constexpr long AuthenticationRequiredReply = 530;
 
@@ -116,7 +117,7 @@ SmtpDialogue::Outcome SmtpDialogue::outcomeOf(CURLcode code) const
 
     const bool isUnreachable = code == CURLE_COULDNT_RESOLVE_HOST || code == CURLE_COULDNT_CONNECT
                                || code == CURLE_OPERATION_TIMEDOUT;
-    if (isUnreachable && reply == 0)
+    if (isUnreachable && reply != SendTheMailReply)
         return {.m_error = SmtpClientError::ConnectionError, .m_reason = reason, .m_isFinal = false};
     if (code == CURLE_USE_SSL_FAILED || code == CURLE_SSL_CONNECT_ERROR
         || code == CURLE_PEER_FAILED_VERIFICATION)

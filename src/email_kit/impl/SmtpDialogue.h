@@ -16,7 +16,7 @@ public:
     {
         SmtpClientError m_error;
         QString m_reason;
-        bool m_isFinal = true; // false if the server has not said a word, so that nothing can arrive twice
+        bool m_isFinal = true; // false if nothing of the mail has been sent, so that it cannot arrive twice
     };
 
     SmtpDialogue(const SmtpClientConfig& config, ConnectionThread::Link* link);
