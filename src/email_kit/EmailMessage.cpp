@@ -3,6 +3,7 @@
 #include "common/RandomUtil.h"
 
 #include <QDateTime>
+#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -10,6 +11,7 @@ namespace {
 
 constexpr qsizetype BytesPerEncodedWord = 45; // which makes 72 characters, of the 75 that RFC 2047 allows
 constexpr qsizetype BytesPerBodyLine = 57;    // 76 characters
+constexpr qsizetype MaxLineLength = 998;      // of RFC 5322
 constexpr int MessageIdBytes = 16;
 
 bool isOneLine(const QString& text)
@@ -40,11 +42,33 @@ QByteArray encodedWords(const QString& text)
     return words.join("\r\n ");
 }
 
+// What can be read as it is, is left so: spam filters and people who look at the source prefer it.
+QByteArray displayNameText(const QString& name)
+{
+    static const QRegularExpression words("^[A-Za-z0-9]+( [A-Za-z0-9]+)*$");
+    return name.size() <= BytesPerEncodedWord && words.match(name).hasMatch() ? name.toLatin1()
+                                                                              : encodedWords(name);
+}
+
+bool isReadableLine(const QByteArray& body)
+{
+    return body.size() <= MaxLineLength
+           && std::ranges::all_of(body, [](char byte) { return byte >= ' ' && byte <= '~'; });
+}
+
+QByteArrayList base64Lines(const QByteArray& body)
+{
+    QByteArrayList lines;
+    for (qsizetype at = 0; at < body.size(); at += BytesPerBodyLine)
+        lines.append(body.mid(at, BytesPerBodyLine).toBase64());
+    return lines;
+}
+
 QByteArray mailbox(const EmailAddress& address)
 {
     const QByteArray bracketed = '<' + address.m_address.toUtf8() + '>';
     return address.m_displayName.isEmpty() ? bracketed
-                                           : encodedWords(address.m_displayName) + ' ' + bracketed;
+                                           : displayNameText(address.m_displayName) + ' ' + bracketed;
 }
 
 QByteArray subjectText(const QString& subject)
@@ -72,6 +96,8 @@ QByteArray EmailMessage::toMime() const
     for (const EmailAddress& recipient : m_recipients)
         recipients.append(mailbox(recipient));
 
+    const QByteArray body = m_body.toUtf8();
+    const bool isReadable = isReadableLine(body);
     QByteArrayList lines{
         "From: " + mailbox(m_sender),
         "To: " + recipients.join(",\r\n "),
@@ -80,11 +106,9 @@ QByteArray EmailMessage::toMime() const
         "Message-ID: " + newMessageId(m_sender),
         "MIME-Version: 1.0",
         "Content-Type: " + QByteArray(m_contentType == Html ? "text/html" : "text/plain") + "; charset=utf-8",
-        "Content-Transfer-Encoding: base64",
+        "Content-Transfer-Encoding: " + QByteArray(isReadable ? "7bit" : "base64"),
         "",
     };
-    const QByteArray body = m_body.toUtf8();
-    for (qsizetype at = 0; at < body.size(); at += BytesPerBodyLine)
-        lines.append(body.mid(at, BytesPerBodyLine).toBase64());
+    lines.append(isReadable ? QByteArrayList{body} : base64Lines(body));
     return lines.join("\r\n") + "\r\n";
 }

@@ -104,6 +104,21 @@ TEST_F(Smtp, textsArriveAsTheyWereWritten)
     }
 }
 
+TEST_F(Smtp, aShortEnglishMailIsReadableInItsSource)
+{
+    MailPeer peer;
+    const EmailMessage message{
+        {"server@example.org", "Tarnel Server"}, {{"ann@example.org", "Ann"}}, "Code", ".Your code is 12"};
+    ASSERT_EQ(send(configFor(peer), message), "NoError");
+    ASSERT_TRUE(waitUntil([&] { return !peer.mails().isEmpty(); }));
+    EXPECT_EQ(peer.mails()[0].m_body, message.m_body);
+
+    const QByteArray source = message.toMime();
+    EXPECT_TRUE(
+        source.startsWith("From: Tarnel Server <server@example.org>\r\nTo: Ann <ann@example.org>\r\n"));
+    EXPECT_TRUE(source.endsWith("\r\n\r\n.Your code is 12\r\n"));
+}
+
 TEST_F(Smtp, tellsWhyTheServerDidNotTakeTheMail)
 {
     MailPeer peer;

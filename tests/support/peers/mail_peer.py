@@ -30,7 +30,7 @@ class Handler:
             "recipients": envelope.rcpt_tos,
             "headers": {name: str(email.header.make_header(email.header.decode_header(value)))
                         for name, value in mail.items()},
-            "body": mail.get_payload(decode=True).decode(),
+            "body": mail.get_payload(decode=True).decode().removesuffix("\r\n"),  # which the dialogue adds
             "isEncrypted": server.transport.get_extra_info("ssl_object") is not None,
         }), flush=True)
         if mailbox == "hangs-up":
