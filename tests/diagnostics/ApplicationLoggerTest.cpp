@@ -141,6 +141,21 @@ TEST_F(ApplicationLoggerTest, beginsANewFileAfterAFullOneAndDropsTheOldest)
     EXPECT_EQ(contents[1].count('c'), Mebibyte);
 }
 
+TEST_F(ApplicationLoggerTest, goesOnWhenSomebodyTruncatesOrDeletesItsFiles)
+{
+    write("before");
+    ASSERT_TRUE(QFile::resize(logger.logFilesListedByTime().value(0).filePath(), 0));
+    write("truncated");
+    ASSERT_EQ(files().size(), 1);
+    EXPECT_TRUE(files()[0].endsWith("truncated\r\n"));
+    EXPECT_FALSE(files()[0].contains('\0'));
+
+    ASSERT_TRUE(QDir(config.m_logFilesDirectory).removeRecursively());
+    write("deleted");
+    ASSERT_EQ(files().size(), 1);
+    EXPECT_TRUE(files()[0].endsWith("deleted\r\n"));
+}
+
 TEST_F(ApplicationLoggerTest, keepsTheOldFilesWhileTheDiskIsFull)
 {
     config.m_logFilesMaximumNumber = 2;

@@ -1,5 +1,6 @@
 // Writes log lines, unbuffered, into files named by the time at which they were begun. A file that has
-// grown beyond the limit is followed by a new one, and the oldest ones make room.
+// grown beyond the limit is followed by a new one, and the oldest ones make room. Others may delete or
+// truncate them.
 #pragma once
 
 #include "diagnostics/impl/LogFolder.h"
@@ -21,5 +22,4 @@ private:
     [[nodiscard]] bool beginFile(const ApplicationLoggerConfig& config);
 
     QFile m_file;
-    qint64 m_size = 0; // counted here, since asking the file would be a second system call for every line
 };
