@@ -8,8 +8,10 @@
 #include "support/storage/FullDisk.h"
 
 #include <QFile>
+#include <QScopeGuard>
 
 #include <csignal>
+#include <sys/fsuid.h>
 #include <thread>
 
 using testing::ElementsAre;
@@ -18,6 +20,8 @@ namespace {
 
 // More than SQLite holds in memory: a transaction with it writes to the file before its commit.
 const QString hugeText(8'000'000, 'x');
+
+constexpr uid_t NobodyId = 65534;
 
 struct Faults : StorageFixture
 {
@@ -181,6 +185,19 @@ TEST(DamagedFile, thatIsNoDatabaseIsRefusedAndLeftAlone)
     EXPECT_TRUE(failureOf([&] { return database.open(); }).startsWith("file is not a database; "));
     file.seek(0);
     EXPECT_EQ(file.readAll(), junk);
+}
+
+TEST(WriteProtectedFile, isRefused)
+{
+    const TemporaryDatabase database;
+    ASSERT_TRUE(database.open());
+    QFile::setPermissions(database.folder(), QFile::Permissions(0x7755));
+    QFile::setPermissions(database.path(), QFile::Permissions(0x4444));
+
+    const int user = setfsuid(NobodyId); // root may write to any file
+    const auto restoreUser = qScopeGuard([&] { setfsuid(user); });
+    EXPECT_THAT(failureOf([&] { return database.open(); }).toStdString(),
+                testing::StartsWith("The database file is not writable: "));
 }
 
 TEST(DamagedFile, aDestroyedPageFailsItsTableAndNoOther)

@@ -91,6 +91,11 @@ QString SQLiteDatabase::lastErrorMessage() const
     return SQLiteResultCode(sqlite3_errcode(connection)).isError() ? sqlite3_errmsg(connection) : QString();
 }
 
+bool SQLiteDatabase::isReadOnly() const
+{
+    return sqlite3_db_readonly(m_sqliteConnection.get(), "main") == 1;
+}
+
 bool SQLiteDatabase::isInTransaction() const
 {
     return !sqlite3_get_autocommit(m_sqliteConnection.get());

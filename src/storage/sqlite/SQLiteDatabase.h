@@ -33,6 +33,9 @@ public:
     // Which table, column or constraint the last call failed on. Empty if it succeeded.
     QString lastErrorMessage() const;
 
+    // Whether the file's rights forbid to write, which is no failure to open it.
+    bool isReadOnly() const;
+
     // SQLite ends a transaction by itself after some failures, so only SQLite can say.
     bool isInTransaction() const;
 

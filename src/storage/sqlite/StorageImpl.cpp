@@ -43,6 +43,9 @@ StorageImpl::StorageImpl(const QString& databaseFilePathName, QObject* parent)
     createPrivateFolderIfMissing(QFileInfo(databaseFilePathName).absoluteDir());
 
     m_needs = std::make_unique<DaoImplNeeds>(databaseFilePathName);
+    // SQLite opens it all the same, and then every single write would fail.
+    if (m_needs->m_database.isReadOnly())
+        throwDataLayerException("The database file is not writable: " + databaseFilePathName);
     m_needs->m_database.exec("PRAGMA foreign_keys = ON");
     Schema::createIfMissing(&m_needs->m_database);
 
