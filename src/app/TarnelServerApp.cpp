@@ -34,7 +34,12 @@ void configureLogger(const QString& logDir)
     config.m_logFileMaximumSizeInBytes = LogFileSizeInBytes;
     config.m_logFilesMaximumNumber = LogFileCount;
     config.m_logFilesDirectory = logDir;
-    ApplicationLogger::global()->setConfig(config);
+    ApplicationLogger* const logger = ApplicationLogger::global();
+    logger->setConfig(config);
+
+    // That has logged a few lines. A directory that somebody else has made may not take them.
+    if (config.m_writeLogEventsToLogFile && logger->logFilesListedByTime().isEmpty())
+        qWarning() << "Cannot write log files into:" << logger->logDir().path();
 }
 
 // A new directory is for this user alone, as it will hold password hashes, session ids and the TLS key.
@@ -91,9 +96,15 @@ TarnelServerApp::TarnelServerApp(int& argc, char** argv, const Version& version)
     qInfo() << "Starting Tarnel Server...";
     qInfo().noquote() << "Version:" << applicationVersion();
 
-    // exit() has no effect before the event loop runs.
-    if (!start(args))
-        QTimer::singleShot(0, this, [] { QCoreApplication::exit(EXIT_FAILURE); });
+    try {
+        // exit() has no effect before the event loop runs.
+        if (!start(args))
+            QTimer::singleShot(0, this, [] { QCoreApplication::exit(EXIT_FAILURE); });
+    } catch (const DataLayerException& exception) {
+        // main reports it too, but only to the console: without this object nothing reaches the log files.
+        qCritical().noquote() << "Cannot use the database:" << exception.what();
+        throw;
+    }
 }
 
 TarnelServerApp::~TarnelServerApp() = default;
@@ -139,7 +150,9 @@ bool TarnelServerApp::lockDatabase(const QString& databasePath)
     if (m_lockFile->tryLock(0))
         return true;
 
-    if (m_lockFile->error() == QLockFile::LockFailedError)
+    // In a directory that is not writable even the file of a dead process stays.
+    const bool isWritable = QFileInfo(QFileInfo(databasePath).path()).isWritable();
+    if (m_lockFile->error() == QLockFile::LockFailedError && isWritable)
         qCritical() << "Database is locked by another process.";
     else
         qCritical().noquote() << "Cannot write the lock file:" << whyNotWritable(m_lockFile->fileName());

@@ -92,6 +92,48 @@ TEST(StartUp, takesTheDatabaseFromADeadServerButNotFromALivingOne)
     EXPECT_TRUE(Program(TARNEL_SERVER, argumentsWith(storage.path())).waitForOutput(lockedAndGoingOn));
 }
 
+TEST(StartUp, complainsOfALogDirectoryThatTakesNoFiles)
+{
+    Program server(TARNEL_SERVER, argumentsWith("/dev/null") << "--log-dir"
+                                                             << "/proc");
+    EXPECT_EQ(server.waitForExit(), 1);
+    EXPECT_THAT(server.errorOutput().toStdString(), HasSubstr(R"( - Cannot write log files into: "/proc")"));
+}
+
+TEST(StartUp, saysOnTheConsoleAndInTheLogFileWhyADatabaseIsOfNoUse)
+{
+    const QTemporaryDir storage;
+    QFile database(storage.path() + DatabaseName);
+    ASSERT_TRUE(database.open(QIODevice::WriteOnly));
+    database.write(QByteArray(5000, 'j'));
+    database.close();
+
+    Program server(TARNEL_SERVER, argumentsWith(storage.path()) << "--log-dir"
+                                                                << "logs");
+    EXPECT_EQ(server.waitForExit(), 1);
+    QFile log(QDir(server.pathOf("logs")).entryInfoList(QDir::Files).value(0).filePath());
+    ASSERT_TRUE(log.open(QIODevice::ReadOnly));
+    for (const QByteArray& text : {server.errorOutput().toUtf8(), log.readAll()})
+        EXPECT_THAT(text.toStdString(), HasSubstr(" - Cannot use the database: file is not a database; "));
+}
+
+// As Linux makes it when the disk has failed.
+TEST(StartUp, takesNoReadOnlyStorageDirectoryForALockedOne)
+{
+    const QTemporaryDir storage;
+    ASSERT_TRUE(QFile(storage.path() + LockName).open(QIODevice::WriteOnly));
+    const auto runReadOnly = [&](const QStringList& command) {
+        const char* script = R"(mount --bind "$0" "$0" && mount -o remount,bind,ro "$0" && exec "$@")";
+        return QStringList{"--map-root-user", "--mount", "sh", "-c", script, storage.path()} + command;
+    };
+    if (Program("unshare", runReadOnly({"true"})).waitForExit() != 0)
+        GTEST_SKIP() << "This machine allows no mount namespaces.";
+
+    Program server("unshare", runReadOnly(QStringList{TARNEL_SERVER} + argumentsWith(storage.path())));
+    EXPECT_EQ(server.waitForExit(), 1);
+    EXPECT_THAT(server.errorOutput().toStdString(), HasSubstr(" - Cannot write the lock file: "));
+}
+
 TEST(Server, survivesADatabaseFailureInOneEventAndUnlocksAtTheEnd)
 {
     const QTemporaryDir certificate;
