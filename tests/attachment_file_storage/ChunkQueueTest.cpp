@@ -38,6 +38,16 @@ TEST_F(ChunkQueue, writesInOrderAndLetsNoLateChunkSpoilTheCompleteFile)
     EXPECT_EQ(download(bobs, id), "abcdef");
 }
 
+TEST_F(ChunkQueue, writesFilesThatOtherUsersOfTheMachineCannotRead)
+{
+    const qint64 chunked = beginUpload(anns, messageId, "abc"), whole = beginUpload(anns, messageId, "abc");
+    append(chunked, 0, "abc");
+    ASSERT_TRUE(waitForResults(1));
+    ASSERT_TRUE(attachmentFileStorage()->setAttachment(whole, "abc"));
+    for (const qint64 id : {chunked, whole})
+        EXPECT_EQ(QFile::permissions(attachmentFileStorage()->attachmentFilePathName(id)) & 0x77, 0);
+}
+
 TEST_F(ChunkQueue, answersTheChunksOfADeletedAttachmentAndLeavesNoFile)
 {
     const qint64 id = beginUpload(anns, messageId, "abcdef");

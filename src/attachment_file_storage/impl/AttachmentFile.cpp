@@ -75,7 +75,9 @@ bool AttachmentFile::openForWriting()
 {
     m_file.close(); // a download may have opened it
     return AttachmentStorageUtil::createFile(m_path, [this] {
-        if (!m_file.open(QIODevice::ReadWrite | QIODevice::Unbuffered))
+        // The storage directory may be open to other users of the machine, and this may be of a private room.
+        const QFile::Permissions onlyOwner = QFile::ReadOwner | QFile::WriteOwner;
+        if (!m_file.open(QIODevice::ReadWrite | QIODevice::Unbuffered, onlyOwner))
             complain("Cannot open the file for read/write:");
         return m_file.isOpen();
     });

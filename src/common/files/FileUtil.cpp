@@ -40,7 +40,7 @@ bool readInPieces(const QString& path, const std::function<void(QByteArrayView)>
 std::unique_ptr<QFile> FileUtil::open(const QString& path, QIODevice::OpenMode mode)
 {
     auto file = std::make_unique<QFile>(path);
-    if (!file->open(mode)) {
+    if (!file->open(mode, QFile::ReadOwner | QFile::WriteOwner)) {
         qCritical() << "Failed to open File: " << path << mode;
         return nullptr;
     }

@@ -9,7 +9,7 @@ class QResource;
 
 namespace FileUtil {
 
-// Null when the file cannot be opened.
+// Null when the file cannot be opened. One that it creates is for this user alone.
 std::unique_ptr<QFile> open(const QString& path, QIODevice::OpenMode mode);
 
 // Replaces the content of the file, which is created if need be.
