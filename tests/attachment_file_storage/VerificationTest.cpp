@@ -103,6 +103,20 @@ TEST_F(Verification, isBegunAgainAfterARestart)
     EXPECT_EQ(stateOf(lost), VerificationFailed);
 }
 
+TEST_F(Verification, isMadeUpForIfTheServerStoppedRightAfterTheLastChunk)
+{
+    const qint64 complete = upload(anns, messageId, "complete");
+    const qint64 half = upload(anns, messageId, "half");
+    const qint64 emptyAndNotBegun = upload(anns, messageId, "");
+    ASSERT_TRUE(QFile::resize(pathOf(half), 2) && QFile::remove(pathOf(emptyAndNotBegun)));
+    stop();
+    database().query("UPDATE ATTACHMENT SET ATTACHMENT_STATE = 8");
+    restart();
+    EXPECT_TRUE(waitUntil([&] { return stateOf(complete) == Ready; }));
+    EXPECT_EQ(stateOf(half), Uploading);
+    EXPECT_EQ(stateOf(emptyAndNotBegun), Uploading);
+}
+
 TEST_F(Verification, keepsItsVerdictUntilTheDatabaseTakesIt)
 {
     const qint64 id = beginUpload(anns, messageId, "abc");

@@ -45,9 +45,20 @@ AttachmentVerifier::~AttachmentVerifier() = default;
 
 void AttachmentVerifier::resumeInterrupted()
 {
-    for (const Attachment& attachment : m_engine->attachmentEngine()->attachmentsByState(
-             AttachmentState::ChecksumVerificationOnServerSideInProgress))
+    const AttachmentEngine* attachments = m_engine->attachmentEngine();
+    for (const Attachment& attachment :
+         attachments->attachmentsByState(AttachmentState::ChecksumVerificationOnServerSideInProgress))
         begin(attachment, MissingChecksum::IsMismatch, {});
+
+    // The last chunk may have reached the file, and the server its end, before the commit of what follows.
+    // The client finds all of its bytes here, and has none left to send.
+    for (const Attachment& attachment :
+         attachments->attachmentsByState(AttachmentState::UploadFromClientToServerInProgress)) {
+        const QFileInfo file(
+            AttachmentStorageUtil::attachmentFilePathName(attachment.m_attachmentId, m_rootDir));
+        if (file.isFile() && file.size() == attachment.m_fileSize)
+            begin(attachment, MissingChecksum::IsMismatch, {});
+    }
 }
 
 void AttachmentVerifier::verify(const Attachment& attachment, MissingChecksum missingChecksum,
