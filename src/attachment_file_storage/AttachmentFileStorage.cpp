@@ -43,6 +43,7 @@ AttachmentFileStorage::AttachmentFileStorage(const QString& attachmentsDir, Engi
                                              const ConnectionSelector* selector)
     : m_members(std::make_unique<Members>(attachmentsDir, engine, selector))
 {
+    m_members->remover.resumeInterrupted();
     m_members->verifier.resumeInterrupted();
 }
 

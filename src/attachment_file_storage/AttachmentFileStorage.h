@@ -25,8 +25,8 @@ public:
     template<class Result>
     using Receiver = std::function<void(const Result&)>;
 
-    // The directory is an absolute path, and need not exist. Verifications that the last run has left
-    // unfinished begin again.
+    // The directory is an absolute path, and need not exist. What the last run has left unfinished is made up
+    // for: verifications, and the removal of files.
     AttachmentFileStorage(const QString& attachmentsDir, Engine* engine, const ConnectionSelector* selector);
     ~AttachmentFileStorage();
 

@@ -1,6 +1,8 @@
 // Files go with their attachments, whichever deletion takes those.
 #include "client_server_protocol/messages/Rooms.h"
 #include "client_server_protocol/messages/TextMessages.h"
+#include "engine/rooms/RoomEngine.h"
+#include "engine/settings/LocalDataItemEngine.h"
 #include "engine/users/UserEngine.h"
 #include "support/LogCapture.h"
 #include "support/server/AttachmentFixture.h"
@@ -64,6 +66,30 @@ TEST_F(Removal, takesLargeFilesAndTheLastFolderTooWhichTheNextUploadBringsBack)
     anns.ask<DeleteAttachmentRequest>(id);
     EXPECT_TRUE(waitUntil([&] { return !hasAnyFiles(); }));
     EXPECT_EQ(download(bobs, upload(anns, messageId, "next")), "next");
+}
+
+TEST_F(Removal, isMadeUpForAtTheStartIfTheServerWasStoppedTooSoon)
+{
+    uploadWithThumbnail(anns, messageId);
+    uploadWithThumbnail(anns, messageId);
+    const QString folder = config().m_attachmentsDir;
+    ASSERT_TRUE(QDir().rename(folder, folder + "-out-of-reach"));
+    engine()->roomEngine()->deleteRoomByRoomId(room.m_roomId);
+    stop();
+    ASSERT_TRUE(QDir().rename(folder + "-out-of-reach", folder));
+
+    restart();
+    EXPECT_TRUE(waitUntil([&] { return !hasAnyFiles(); }));
+
+    // Its note goes with that of a later deletion.
+    EXPECT_TRUE(waitUntil([&] {
+        const Room next = addPublicRoom({ann});
+        for (const char* fileName : {"first", "second"})
+            attachments()->createAttachment(addTextMessage(ann, next).m_textMessageId, fileName, 1);
+        engine()->roomEngine()->deleteRoomByRoomId(next.m_roomId);
+        constexpr auto NoteType = LocalDataItemDataType::FilesToRemove;
+        return engine()->localDataItemEngine()->localDataItemsByDataType(NoteType, /*limit=*/-1).size() == 1;
+    }));
 }
 
 TEST_F(Removal, waitsForTheCommitAndIsOffWhenThatFails)

@@ -5,8 +5,11 @@
 #include "attachment_file_storage/impl/AttachmentVerifier.h"
 #include "attachment_file_storage/impl/FileJobQueue.h"
 #include "common/CommitQueue.h"
-#include "engine/Engine.h"
+#include "engine/DatabaseFailure.h"
 #include "engine/EngineEvents.h"
+#include "engine/settings/LocalDataItemEngine.h"
+#include "serialization/ArgReader.h"
+#include "tasks/RunOnPool.h"
 
 #include <QDeadlineTimer>
 #include <QDebug>
@@ -18,6 +21,9 @@ namespace {
 // it.
 constexpr int TimeOnTheSpotMs = 10;
 constexpr qint64 MaxSizeOnTheSpot = 8 * 1024 * 1024;
+
+// The files of a whole room take a while, and the server may be stopped meanwhile.
+constexpr auto NoteType = LocalDataItemDataType::FilesToRemove;
 
 } // namespace
 
@@ -33,10 +39,34 @@ AttachmentFileRemover::AttachmentFileRemover(Engine* engine, AttachmentFilePool*
     connect(engine, &Engine::engineEvent, this, &AttachmentFileRemover::onEngineEvent);
 }
 
+void AttachmentFileRemover::resumeInterrupted()
+{
+    for (const LocalDataItem& note :
+         m_engine->localDataItemEngine()->localDataItemsByDataType(NoteType, -1)) {
+        ArgReader reader(note.m_data);
+        remove(FlatSet<qint64>(reader.nextInt64List()), note.m_localDataItemId);
+    }
+}
+
 void AttachmentFileRemover::removeAfterCommit(const FlatSet<qint64>& attachmentIds)
 {
-    if (!attachmentIds.isEmpty())
-        m_engine->commitQueue()->afterCommit(this, [this, attachmentIds] { remove(attachmentIds); });
+    if (attachmentIds.isEmpty())
+        return;
+
+    // In the transaction of the deletion. A single file is gone in no time, and needs no note.
+    std::optional<qint64> noteId;
+    if (attachmentIds.size() > 1) {
+        ArgList args;
+        args.appendInt64List(attachmentIds.toList());
+        catchDatabaseFailure(m_engine, [&] {
+            LocalDataItemEngine* notes = m_engine->localDataItemEngine();
+            noteId = notes->createLocalDataItem(NoteType, args.data());
+            for (const qint64 doneNoteId : std::exchange(m_doneNoteIds, {}))
+                notes->deleteLocalDataItemByLocalDataItemId(doneNoteId);
+        });
+    }
+    m_engine->commitQueue()->afterCommit(this,
+                                         [this, attachmentIds, noteId] { remove(attachmentIds, noteId); });
 }
 
 void AttachmentFileRemover::onEngineEvent(const EngineEvent& event)
@@ -54,9 +84,10 @@ void AttachmentFileRemover::onEngineEvent(const EngineEvent& event)
         });
 }
 
-void AttachmentFileRemover::remove(const FlatSet<qint64>& attachmentIds)
+void AttachmentFileRemover::remove(const FlatSet<qint64>& attachmentIds, std::optional<qint64> noteId)
 {
     const QDeadlineTimer end(TimeOnTheSpotMs);
+    QList<std::shared_ptr<AttachmentFile>> rest;
     for (const qint64 attachmentId : attachmentIds) {
         m_verifier->stop(attachmentId, ImportResult::AttachmentDeleted);
         if (m_jobs->hasJobsOf(attachmentId)) {
@@ -69,6 +100,19 @@ void AttachmentFileRemover::remove(const FlatSet<qint64>& attachmentIds)
         if (!end.hasExpired() && QFileInfo(file->path()).size() <= MaxSizeOnTheSpot)
             file->deleteAlongWithThumbnail();
         else
-            m_thread.start([file] { file->deleteAlongWithThumbnail(); });
+            rest.append(file);
     }
+    if (rest.isEmpty() && !noteId)
+        return;
+
+    const auto removeRest = [rest] {
+        for (const std::shared_ptr<AttachmentFile>& file : rest)
+            file->deleteAlongWithThumbnail();
+        return true;
+    };
+    const auto markNoteAsDone = [this, noteId](std::optional<bool>) {
+        if (noteId)
+            m_doneNoteIds.append(*noteId);
+    };
+    runOnPool(this, removeRest, markNoteAsDone, &m_thread);
 }

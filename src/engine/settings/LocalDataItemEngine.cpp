@@ -10,6 +10,15 @@ QList<LocalDataItem> LocalDataItemEngine::localDataItemsByDataType(LocalDataItem
     return m_storage->localDataItemDao()->selectLocalDataItemsByDataType(dataType, limit);
 }
 
+qint64 LocalDataItemEngine::createLocalDataItem(LocalDataItemDataType dataType, const QByteArray& data)
+{
+    LocalDataItemDao* items = m_storage->localDataItemDao();
+    const LocalDataItem item = LocalDataItem::of(items->nextLocalDataItemId(), dataType, data);
+    items->insertOrReplaceLocalDataItem(item);
+    announce(LocalDataItemCreatedEngineEvent(item));
+    return item.m_localDataItemId;
+}
+
 bool LocalDataItemEngine::deleteLocalDataItemByLocalDataItemId(qint64 itemId)
 {
     const LocalDataItem stored = m_storage->localDataItemDao()->findLocalDataItemByLocalDataItemId(itemId);

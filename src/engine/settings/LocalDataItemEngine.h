@@ -12,5 +12,8 @@ public:
     // Ascending by id. A negative limit is no limit.
     QList<LocalDataItem> localDataItemsByDataType(LocalDataItemDataType dataType, int limit) const;
 
+    // Gives the item's id.
+    qint64 createLocalDataItem(LocalDataItemDataType dataType, const QByteArray& data);
+
     bool deleteLocalDataItemByLocalDataItemId(qint64 itemId);
 };

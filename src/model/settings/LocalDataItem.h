@@ -8,12 +8,11 @@
 class LocalDataItemDataType : public EnumValue<LocalDataItemDataType>
 {
 public:
-    enum Value : qint8 { Undefined, TextMessagesReadTimestamps, StorageCache, HistoryToClear };
+    enum Value : qint8 { Undefined, TextMessagesReadTimestamps, StorageCache, HistoryToClear, FilesToRemove };
     static constexpr EnumRow rows[] = {
-        {Undefined, "Undefined"},
-        {TextMessagesReadTimestamps, "TextMessagesReadTimestamps"},
-        {StorageCache, "StorageCache"},
-        {HistoryToClear, "HistoryToClear"},
+        {Undefined, "Undefined"},         {TextMessagesReadTimestamps, "TextMessagesReadTimestamps"},
+        {StorageCache, "StorageCache"},   {HistoryToClear, "HistoryToClear"},
+        {FilesToRemove, "FilesToRemove"},
     };
 
     constexpr LocalDataItemDataType(Value value = Undefined) : EnumValue(value) {}
