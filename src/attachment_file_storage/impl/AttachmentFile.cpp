@@ -27,6 +27,8 @@ AttachmentFile::writeAttachmentChunk(qint64 chunkOffset, const QByteArray& chunk
         return ChunkError::ChunkDataTooLongError;
     }
 
+    if (!chunkData.isEmpty() && !AttachmentStorageUtil::hasDiskSpace(m_path))
+        return ChunkError::FileWriteError;
     if (!seek(chunkOffset))
         return ChunkError::FileWriteError;
     for (QByteArrayView rest = chunkData; !rest.isEmpty();) {

@@ -42,7 +42,7 @@ bool copyFile(QFile* source, const QString& path, const std::stop_token& stop)
         return false;
 
     QByteArray piece(AttachmentStorageUtil::WriteSize, Qt::Uninitialized);
-    while (!stop.stop_requested()) {
+    while (!stop.stop_requested() && AttachmentStorageUtil::hasDiskSpace(path)) {
         const qint64 size = source->read(piece.data(), piece.size());
         if (size == 0)
             return true;
