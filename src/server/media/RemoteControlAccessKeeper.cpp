@@ -27,7 +27,7 @@ RemoteControlAccessKeeper::RemoteControlAccessKeeper(const Engine* engine, const
             &RemoteControlAccessKeeper::disableRemoteControlForAllUsers);
     connect(engine, &Engine::engineEvent, this, [this](const EngineEvent& event) {
         visit(event, [this](const UserToRoomRelationDeletedEngineEvent& e) {
-            disableRemoteControlForUserInRoom(e.userId(), e.roomId());
+            onMembershipEnded(e.userId(), e.roomId());
         });
     });
 }
@@ -89,15 +89,19 @@ void RemoteControlAccessKeeper::disableRemoteControlForAllUsers(const UserSessio
         disableRemoteControlForRoom(allower, roomId);
 }
 
-void RemoteControlAccessKeeper::disableRemoteControlForUserInRoom(qint64 userId, qint64 roomId)
+void RemoteControlAccessKeeper::onMembershipEnded(qint64 userId, qint64 roomId)
 {
     QList<const UserSession*> allowers;
     for (const auto& [allower, grants] : m_grantsByAllower) {
-        if (grants.value(roomId).contains(userId))
+        if (grants.contains(roomId))
             allowers.append(allower);
     }
-    for (const UserSession* allower : allowers)
-        replaceGrants(allower, roomId, grantsOf(allower).value(roomId).without({userId}));
+    for (const UserSession* allower : allowers) {
+        if (allower->userId() == userId)
+            disableRemoteControlForRoom(allower, roomId);
+        else
+            replaceGrants(allower, roomId, grantsOf(allower).value(roomId).without({userId}));
+    }
 }
 
 void RemoteControlAccessKeeper::onUserSessionCreated(const UserSession* session)

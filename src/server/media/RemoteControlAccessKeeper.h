@@ -1,6 +1,6 @@
 // Remembers who may control the screen that a session shares in a room, and tells those users whenever that
-// changes. A grant belongs to the session that gave it, and ends with it. It also ends when the user is
-// removed from the room.
+// changes. A grant belongs to the session that gave it, and ends with it. It also ends when either of the
+// two users is removed from the room.
 #pragma once
 
 #include "common/FlatSet.h"
@@ -43,7 +43,7 @@ private:
     UserIdsByRoomId grantsOf(const UserSession* allower) const;
     void replaceGrants(const UserSession* allower, qint64 roomId, const FlatSet<qint64>& userIds);
     void disableRemoteControlForAllUsers(const UserSession* allower);
-    void disableRemoteControlForUserInRoom(qint64 userId, qint64 roomId);
+    void onMembershipEnded(qint64 userId, qint64 roomId);
     void onUserSessionCreated(const UserSession* session);
     void repeatGrantsTo(qint64 userId) const;
 

@@ -95,7 +95,7 @@ TEST_F(SharedScreen, withdrawsGrantsWithTheSharingAndWithTheSession)
     EXPECT_EQ(whoObeys(bobs, Bob, 9), "");
 }
 
-TEST_F(SharedScreen, withdrawsTheGrantOfAMemberWhoIsRemoved)
+TEST_F(SharedScreen, withdrawsGrantsWithTheMembershipOfEitherUser)
 {
     anns.ask<SetRemoteControlEnabledRequest>(Lobby, Ids{Bob, Cat});
     anns.ask<SetRemoteControlEnabledRequest>(9, Ids{Bob});
@@ -107,6 +107,11 @@ TEST_F(SharedScreen, withdrawsTheGrantOfAMemberWhoIsRemoved)
     EXPECT_EQ(grantsToldTo(cats), (Grants{{Lobby, {Cat}}}));
     EXPECT_EQ(whoObeys(bobs, Bob), "");
     EXPECT_EQ(whoObeys(cats, Cat), "ann");
+
+    admins.ask<RemoveUserFromPublicRoomRequest>(Ann, Lobby);
+    EXPECT_EQ(grantsToldTo(cats), (Grants{{Lobby, {}}}));
+    EXPECT_EQ(whoObeys(cats, Cat), "");
+    EXPECT_EQ(whoObeys(bobs, Bob, 9), "ann");
 }
 
 TEST_F(SharedScreen, holdsALimitedNumberOfGrants)
