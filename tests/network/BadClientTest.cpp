@@ -1,6 +1,7 @@
 #include "PingServer.h"
 #include "client_server_protocol/messages/Connection.h"
 #include "client_server_protocol/messages/Diagnostics.h"
+#include "client_server_protocol/messages/ScreenSharing.h"
 #include "common/LogBudget.h"
 #include "support/client/BadFrames.h"
 
@@ -177,6 +178,21 @@ TEST_F(BadClient, thatNeverReadsLosesWhatExceedsItsBacklog)
     // The system's own buffers take a few more than the nine that fit into the backlog.
     m_stranger.resumeReading();
     EXPECT_THAT(m_stranger.takeAll<ServerErrorEvent>().size(), AllOf(Ge(9), Le(15)));
+}
+
+TEST_F(BadClient, thatFallsBehindAVideoStillGetsOtherEvents)
+{
+    m_stranger.stopReading();
+    const OutgoingMessage picture = ScreenVideoFrameEvent(1, 2, QByteArray(MiB, 'x'));
+    const OutgoingMessage news = ServerErrorEvent(QString(4 * MiB, 'x'));
+    news.frame(Compression::Forbidden); // or it would still be in the making when the client reads again
+    for (int i = 0; i < 70; ++i)
+        m_connection->sendToClient(picture);
+    m_connection->sendToClient(news);
+    expectNeighboursAreServed();
+
+    m_stranger.resumeReading();
+    EXPECT_FALSE(m_stranger.waitFor<ServerErrorEvent>().isNull());
 }
 
 TEST_F(BadClient, thatReadsLateStillGetsEveryAnswer)

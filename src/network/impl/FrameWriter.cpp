@@ -20,7 +20,7 @@ constexpr qsizetype MaxJoinedSize = 16 * 1024;
 
 void FrameWriter::append(const QByteArray& frame, Kind kind)
 {
-    if (backlogSize() + frame.size() > MaxBacklogSize) {
+    if (backlogSize() + frame.size() > (kind == Kind::Video ? MaxBacklogSizeForVideo : MaxBacklogSize)) {
         qCritical() << "Unable to send networkMessage to client because m_outBuffer is full.";
         return;
     }

@@ -13,11 +13,16 @@ class FrameWriter
 public:
     static constexpr qint64 MaxBacklogSize = 40 * 1024 * 1024;
 
+    // A lost picture is soon followed by the next one, but nobody repeats a chat message: the rest is kept
+    // for what else a client must hear that has fallen behind a video.
+    static constexpr qint64 MaxBacklogSizeForVideo = MaxBacklogSize - 8 * 1024 * 1024;
+
     explicit FrameWriter(QSslSocket* socket) : m_socket(socket) {}
 
     enum class Kind {
         Answer, // to a request of this client
         Event,
+        Video,
     };
 
     // Logs and drops a frame that no client would accept, or that a client which does not read has no room

@@ -31,6 +31,19 @@ constexpr qint64 MaxTimerErrorMs = 1000;
 // A turn encodes one message, and more only within this time.
 constexpr int EncodingTimeMs = 1;
 
+FrameWriter::Kind kindOf(const NetworkMessage& message)
+{
+    switch (message.type().value()) {
+    case NetworkMessageType::CameraSnapshotBroadcast:
+    case NetworkMessageType::ScreenVideoFrameEvent:
+    case NetworkMessageType::SvcVideoFrameEvent:
+    case NetworkMessageType::VideoFrameEvent:
+        return FrameWriter::Kind::Video;
+    default:
+        return message.isResponse() ? FrameWriter::Kind::Answer : FrameWriter::Kind::Event;
+    }
+}
+
 } // namespace
 
 TcpSocketWorker::TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, TcpSocketWorkerThread* thread,
@@ -206,9 +219,7 @@ void TcpSocketWorker::passFirstOn()
     if (!message) {
         m_isBreakOver = true;
     } else if (isConnected()) {
-        const bool isAnswer = message->message().isResponse();
-        m_writer.append(message->frame(m_compression),
-                        isAnswer ? FrameWriter::Kind::Answer : FrameWriter::Kind::Event);
+        m_writer.append(message->frame(m_compression), kindOf(message->message()));
     }
 }
 
