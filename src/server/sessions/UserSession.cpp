@@ -168,8 +168,15 @@ void UserSession::setUserSessionDiagnosticSettings(const UserSessionDiagnosticSe
     change(m_diagnosticSettings, settings, &UserSessionPool::userSessionDiagnosticSettingsChanged);
 }
 
+bool UserSession::mayClientLackUdpCryptKey() const
+{
+    return !connection() || m_expirer.lastAccessedByClientUtcMillis() < m_udpCryptKeyRenewedUtcMillis;
+}
+
 void UserSession::regenerateUdpCryptKey()
 {
+    if (!m_udpCryptKey.isEmpty())
+        m_udpCryptKeyRenewedUtcMillis = QDateTime::currentMSecsSinceEpoch();
     change(m_udpCryptKey, AesCrypt::generateCryptKey(), &UserSessionPool::userSessionUdpCryptKeyChanged);
 }
 

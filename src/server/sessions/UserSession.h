@@ -79,6 +79,10 @@ public:
     // Empty during the pass of the event loop that creates the session; then a new one every hour.
     const Secret<QByteArray>& udpCryptKey() const { return m_udpCryptKey; }
 
+    // True if the client has not been heard of since the key changed. The connection that it was sent to may
+    // have been dead by then.
+    bool mayClientLackUdpCryptKey() const;
+
 private:
     friend class UserSessionPool;
 
@@ -112,6 +116,7 @@ private:
     UserSessionDiagnosticSettings m_diagnosticSettings;
     PingStats m_pingStats;
     Secret<QByteArray> m_udpCryptKey;
+    qint64 m_udpCryptKeyRenewedUtcMillis = 0;
 
     UserSessionExpirer m_expirer;
     GreenTimer m_udpCryptKeyTimer;

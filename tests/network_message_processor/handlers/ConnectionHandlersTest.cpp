@@ -93,6 +93,20 @@ TEST_F(Resuming, givesTheUdpKeyToAPhoneThatWasAway)
     EXPECT_EQ(back.inbox().front()->type(), NetworkMessageType::InitConnectionResponse);
 }
 
+TEST_F(Resuming, givesTheUdpKeyToAClientWhoseConnectionMayHaveBeenDeadWhenItChanged)
+{
+    config().m_delays.udpCryptKeyMs = 1'000;
+    restart();
+    const LoggedInClient& lost = logIn(addUser("ann"));
+    const QByteArray oldKey = sessionOf(lost)->udpCryptKey();
+    ASSERT_TRUE(waitUntil([&] { return sessionOf(lost)->udpCryptKey() != oldKey; }));
+
+    TestClient& back = connectClient();
+    back.ask<InitConnectionRequest>(lost.m_userSessionId);
+    back.ask<TcpPingRequest>(0, 0);
+    EXPECT_FALSE(back.takeAll<UdpCryptKeyChangedEvent>().isEmpty());
+}
+
 TEST_F(Resuming, takesTheWholeIdOfALivingSession)
 {
     const User ann = addUser("ann");

@@ -43,8 +43,8 @@ HandshakeResponse handshake(const HandshakeRequest& request, const RequestContex
                              context.engine()->serverPropertyEngine()->serverId(), NetworkMessageType::all());
 }
 
-// A phone that comes back has missed the keys that its session was given in the meantime. Without the present
-// one its voice would be lost until the next.
+// A client that comes back may have missed the keys that its session was given in the meantime. Without the
+// present one its voice would be lost until the next.
 void initConnection(const InitConnectionRequest& request, const RequestContext& context,
                     Reply<InitConnectionResponse> reply)
 {
@@ -54,13 +54,13 @@ void initConnection(const InitConnectionRequest& request, const RequestContext& 
         return;
     }
 
-    const bool wasAway = !session->connection();
+    const bool needsKey = session->mayClientLackUdpCryptKey();
     if (TcpConnection* connection = context.findRequesterConnection())
         connection->setUserSessionId(request.userSessionId());
     reply.send(InitConnectionResponse(request.requestId(), InitConnectionStatus::StatusIsLoggedIn));
 
     TcpConnection* connection = session->connection();
-    if (wasAway && connection && !session->udpCryptKey().isEmpty())
+    if (needsKey && connection && !session->udpCryptKey().isEmpty())
         connection->sendToClient(UdpCryptKeyChangedEvent(session->udpCryptKey()));
 }
 
