@@ -4,9 +4,8 @@
 #include "engine/Engine.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
+#include "engine/settings/LocalDataItemEngine.h"
 #include "serialization/ArgReader.h"
-#include "storage/LocalDataItemDao.h"
-#include "storage/Storage.h"
 
 namespace {
 
@@ -28,16 +27,15 @@ void HistoryCleaner::clear(qint64 roomId, const TimeRange& span)
 {
     ArgList args;
     args.appendInt64List({roomId, span.m_fromUtcInMillis, span.m_toUtcInMillis});
-    LocalDataItemDao* items = m_storage->localDataItemDao();
-    items->insertOrReplaceLocalDataItem(LocalDataItem::of(items->nextLocalDataItemId(), Type, args.data()));
+    m_engine->localDataItemEngine()->createLocalDataItem(Type, args.data());
     if (!m_timer.isActive())
         m_timer.start(DelayMs);
 }
 
 void HistoryCleaner::clearNextPart()
 {
-    LocalDataItemDao* items = m_storage->localDataItemDao();
-    const QList<LocalDataItem> next = items->selectLocalDataItemsByDataType(Type, /*limit=*/1);
+    LocalDataItemEngine* items = m_engine->localDataItemEngine();
+    const QList<LocalDataItem> next = items->localDataItemsByDataType(Type, /*limit=*/1);
     if (next.isEmpty())
         return;
     if (clearPartOf(next.first()))
