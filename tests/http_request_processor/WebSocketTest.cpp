@@ -159,7 +159,7 @@ TEST_F(WebSockets, showNobodyAMessageOfARoomThatHeIsNotIn)
     EXPECT_EQ(bob.takeEvents(), Events());
 }
 
-TEST_F(WebSockets, tellOfAnAttachmentOnceItIsReadyAndWhenItGoes)
+TEST_F(WebSockets, tellOfAnAttachmentOnceItIsReadyAndWhenItMovesOrGoes)
 {
     const TextMessage message = addTextMessage(m_ann, m_lobby);
     Browser bob = browserOf(m_bob), eve = browserOf(m_eve);
@@ -169,8 +169,14 @@ TEST_F(WebSockets, tellOfAnAttachmentOnceItIsReadyAndWhenItGoes)
     attachments->updateAttachmentState(id, AttachmentState::UploadFromClientToServerInProgress);
     EXPECT_EQ(bob.takeEvents(), Events());
     attachments->updateAttachmentState(id, AttachmentState::ReadyForDownloadFromServerToClient);
+    EXPECT_EQ(bob.takeEvents(), (Events{"TextMessagesUpdated Hello/0/1"}));
+
+    const TextMessage other = addTextMessage(m_ann, m_lobby, "Other");
+    bob.takeEvents();
+    attachments->moveAttachmentToAnotherTextMessage(id, other.m_textMessageId);
+    EXPECT_EQ(bob.takeEvents(), (Events{"TextMessagesUpdated Other/0/1", "TextMessagesUpdated Hello/0/0"}));
     attachments->deleteAttachmentByAttachmentId(id);
-    EXPECT_EQ(bob.takeEvents(), (Events{"TextMessagesUpdated Hello/0/1", "TextMessagesUpdated Hello/0/0"}));
+    EXPECT_EQ(bob.takeEvents(), (Events{"TextMessagesUpdated Other/0/0"}));
     EXPECT_EQ(eve.takeEvents(), Events());
 }
 

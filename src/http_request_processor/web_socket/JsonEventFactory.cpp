@@ -230,6 +230,10 @@ JsonEventFactory::TextsByUserId JsonEventFactory::createFrom(const EngineEvent& 
             const Attachment& attachment = event.attachment();
             if (attachment.m_attachmentState == AttachmentState::ReadyForDownloadFromServerToClient)
                 announcement.addMessageOfAttachment(attachment.m_textMessageId, attachment.m_roomId);
+            // A file that has been moved is to disappear where it was.
+            if (const qint64 oldId = event.oldAttachment().m_textMessageId;
+                oldId != attachment.m_textMessageId)
+                announcement.addMessageOfAttachment(oldId);
         },
         [&](const AttachmentDeletedEngineEvent& event) {
             announcement.addMessageOfAttachment(event.textMessageId());
