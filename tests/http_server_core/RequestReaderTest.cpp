@@ -140,6 +140,7 @@ TEST(RequestReader, readsTheParts)
     expectRead(formOfParts(1, "\r\n" + nearMisses), {"POST / <|" + nearMisses + ">"});
     expectRead(formOfParts(1).replace("=XyZ", "=\"XyZ\""), {"POST / <|x>"});
     expectRead(formOfParts(1).chopped(2), {"waits"});
+    expectRead(FormHead + "Content-Length: 19\r\n\r\n--XyZ\r\n\r\nx\r\n--XyZ--", {"POST / <|x>"});
 }
 
 TEST(RequestReader, refusesAMalformedForm)

@@ -104,7 +104,10 @@ bool HttpRequestStreamReader::chooseBody(const HttpHeaders& headers)
 Progress HttpRequestStreamReader::readBody()
 {
     const qsizetype sizeBefore = m_received.view().size();
-    const Progress progress = m_multipartReader ? m_multipartReader->read(&m_received) : readBodyIntoMemory();
+    const qint64 bytesToCome = m_contentLength < 0 ? MultipartReader::NothingAnnounced
+                                                   : m_contentLength - m_bodyBytesRead - sizeBefore;
+    const Progress progress =
+        m_multipartReader ? m_multipartReader->read(&m_received, bytesToCome) : readBodyIntoMemory();
     m_bodyBytesRead += sizeBefore - m_received.view().size();
     if (progress != Progress::Complete)
         return progress;

@@ -44,14 +44,14 @@ MultipartReader::MultipartReader(const QByteArray& boundary, const HttpLimits& l
 {
 }
 
-Progress MultipartReader::read(ReceivedBytes* received)
+Progress MultipartReader::read(ReceivedBytes* received, qint64 bytesToCome)
 {
     Progress progress = Progress::Complete;
     while (progress == Progress::Complete && m_stage != Stage::End) {
         if (m_stage == Stage::FirstDelimiter)
             progress = readFirstDelimiter(received);
         else
-            progress = m_stage == Stage::Headers ? readHeaders(received) : readData(received);
+            progress = m_stage == Stage::Headers ? readHeaders(received) : readData(received, bytesToCome);
     }
     return progress;
 }
@@ -79,13 +79,18 @@ Progress MultipartReader::readHeaders(ReceivedBytes* received)
     return m_part ? Progress::Complete : Progress::Failed;
 }
 
-Progress MultipartReader::readData(ReceivedBytes* received)
+Progress MultipartReader::readData(ReceivedBytes* received, qint64 bytesToCome)
 {
+    const QByteArrayView unfinishedEnd = QByteArrayView(m_closingDelimiter).chopped(2);
+    const auto endsTheBody = [&](QByteArrayView rest) {
+        return rest.size() + bytesToCome == unfinishedEnd.size() && rest.startsWith(unfinishedEnd);
+    };
+
     // All is data up to the first place where a delimiter stands, or may stand once more has come. A boundary
     // holds no LF, so two attempts at it never overlap: the search is linear whatever a client sends.
     const QByteArrayView bytes = received->view();
     const auto mayBeDelimiter = [&](QByteArrayView rest) {
-        return mayBeginWith(rest, m_separator) || mayBeginWith(rest, m_closingDelimiter);
+        return mayBeginWith(rest, m_separator) || mayBeginWith(rest, m_closingDelimiter) || endsTheBody(rest);
     };
     qsizetype end = bytes.indexOf('\r');
     while (end >= 0 && !mayBeDelimiter(bytes.sliced(end)))
@@ -93,14 +98,17 @@ Progress MultipartReader::readData(ReceivedBytes* received)
     if (!spool(received->take(end < 0 ? bytes.size() : end)))
         return Progress::Failed;
 
-    const bool isLast = received->view().startsWith(m_closingDelimiter);
-    if (!isLast && !received->view().startsWith(m_separator))
+    const QByteArrayView rest = received->view();
+    const QByteArrayView delimiter = endsTheBody(rest)                     ? unfinishedEnd
+                                     : rest.startsWith(m_closingDelimiter) ? m_closingDelimiter
+                                                                           : m_separator;
+    if (!rest.startsWith(delimiter))
         return Progress::Incomplete;
-    received->take(isLast ? m_closingDelimiter.size() : m_separator.size());
+    received->take(delimiter.size());
     if (!m_part->finish())
         return Progress::Failed;
     m_parts.append(std::move(m_part));
-    m_stage = isLast ? Stage::End : Stage::Headers;
+    m_stage = delimiter == QByteArrayView(m_separator) ? Stage::Headers : Stage::End;
     return Progress::Complete;
 }
 

@@ -6,15 +6,21 @@
 #include "http_server_core/impl/HeaderBlockReader.h"
 #include "http_server_core/impl/SpooledPart.h"
 
+#include <limits>
+
 namespace http_server_core_impl {
 
 class MultipartReader
 {
 public:
+    static constexpr qint64 NothingAnnounced = std::numeric_limits<qint64>::min();
+
     // The headers of the parts are charged to the memory.
     MultipartReader(const QByteArray& boundary, const HttpLimits& limits, BodyMemoryShare* memory);
 
-    Progress read(ReceivedBytes* received);
+    // The bytes to come are those that the request has announced and that are not among the received ones.
+    // Some clients leave out the last CR LF, and only this tells that the body has ended.
+    Progress read(ReceivedBytes* received, qint64 bytesToCome = NothingAnnounced);
 
     const QList<std::shared_ptr<const SpooledPart>>& parts() const { return m_parts; }
 
@@ -23,7 +29,7 @@ private:
 
     Progress readFirstDelimiter(ReceivedBytes* received);
     Progress readHeaders(ReceivedBytes* received);
-    Progress readData(ReceivedBytes* received);
+    Progress readData(ReceivedBytes* received, qint64 bytesToCome);
     [[nodiscard]] bool spool(QByteArrayView bytes);
 
     const QByteArray m_separator;        // CR LF "--" boundary CR LF
