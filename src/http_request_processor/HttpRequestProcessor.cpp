@@ -23,6 +23,13 @@ private:
     CommitQueue* const m_commitQueue;
 };
 
+bool asksForWebSocket(const HttpRequest& request)
+{
+    return request.method() == HttpRequestMethod::Get
+           && request.headers().headerValue(u"Upgrade").compare(u"websocket", Qt::CaseInsensitive) == 0
+           && request.headers().connection().contains(u"upgrade", Qt::CaseInsensitive);
+}
+
 } // namespace
 
 HttpRequestProcessor::HttpRequestProcessor(const ApiServices& services, const UserSessionPool* sessions,
@@ -59,6 +66,10 @@ void HttpRequestProcessor::onHttpRequestContext(HttpRequestContext* context)
     if (!context->isSslSecured())
         return response->redirect("https://" + host + request.originalUrl(),
                                   HttpResponseStatusCode::MovedPermanently);
+
+    // The listener sees only those that begin a connection. Reverse proxies use one that they have kept.
+    if (asksForWebSocket(request))
+        return onNewWebSocketConnection(context->releaseConnection());
 
     TarnelHttpRequestContext::addCrossOriginAndCacheHeaders(response);
     if (request.method() == HttpRequestMethod::Options)

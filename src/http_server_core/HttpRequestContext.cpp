@@ -37,6 +37,20 @@ void HttpRequestContext::abortConnection()
     m_request->tcpSocket()->abort();
 }
 
+QTcpSocket* HttpRequestContext::releaseConnection()
+{
+    emit connectionReleased();
+
+    QByteArray head =
+        (m_request->method().name() + ' ' + m_request->originalUrl() + " HTTP/1.1\r\n").toUtf8();
+    m_request->headers().appendTo(&head);
+    head.append("\r\n");
+    QTcpSocket* socket = m_request->tcpSocket();
+    for (auto byte = head.crbegin(); byte != head.crend(); ++byte)
+        socket->ungetChar(*byte);
+    return socket;
+}
+
 void HttpRequestContext::replaceResponseByFailure()
 {
     HttpResponse failure;

@@ -46,9 +46,14 @@ public:
     // In place of an answer: ends the connection without a word.
     void abortConnection();
 
+    // In place of an answer: the connection, for somebody else to read this request from it.
+    QTcpSocket* releaseConnection();
+
 signals:
     // The response may be written now.
     void responseReady();
+
+    void connectionReleased();
 
 protected:
     // Called when the response is sent. A subclass may hold it back, and call this version later.

@@ -220,6 +220,15 @@ TEST_F(WebSockets, needTheCookieOfALiveSession)
     EXPECT_EQ(ann.takeEvents().size(), 2);
 }
 
+TEST_F(WebSockets, openOnAConnectionThatAProxyHasKept)
+{
+    HttpTestClient proxy(port());
+    EXPECT_EQ(proxy.get("/").m_status, 200);
+    upgrade(proxy, m_ann);
+    addTextMessage(m_bob, m_lobby);
+    EXPECT_TRUE(waitUntil([&] { return proxy.unreadBytes().contains("TextMessagesCreated"); }));
+}
+
 TEST_F(WebSockets, closeWithTheirSession)
 {
     const QString cookie = webLogIn(m_ann);

@@ -79,6 +79,8 @@ void ServerSocketHandler::dispatch(std::unique_ptr<HttpRequest> request)
 {
     m_context = m_server->createHttpRequestContext(std::move(request));
     connect(m_context.get(), &HttpRequestContext::responseReady, this, &ServerSocketHandler::startResponse);
+    connect(m_context.get(), &HttpRequestContext::connectionReleased, this,
+            &ServerSocketHandler::letGoOfSocket);
     m_context->run([this] { emit m_server->httpRequest(m_context.get()); });
 }
 
@@ -141,6 +143,13 @@ void ServerSocketHandler::end()
 {
     m_state = State::Closing;
     deleteLater();
+}
+
+void ServerSocketHandler::letGoOfSocket()
+{
+    m_socket->disconnect(this);
+    m_socket->setParent(nullptr);
+    end();
 }
 
 } // namespace http_server_core_impl

@@ -26,6 +26,7 @@ private:
     void readNextRequestLater();
     void close();
     void end();
+    void letGoOfSocket();
 
     HttpServer* const m_server;
     QTcpSocket* const m_socket;
