@@ -33,7 +33,10 @@ QSslConfiguration serverConfiguration(const SslCertificate& certificate)
     configuration.setLocalCertificateChain(certificate.chain());
     configuration.setPrivateKey(OpenSslCertificateGenerator::sharedAmongHandshakes(certificate.privateKey()));
 
-    // Clients are not verified, and Qt would build a store of all authorities for each of them.
+    // Asked for a certificate, browsers that have one make their user choose.
+    configuration.setPeerVerifyMode(QSslSocket::VerifyNone);
+
+    // Nobody is verified, and Qt would build a store of all authorities for each client.
     configuration.setCaCertificates({});
     return configuration;
 }

@@ -102,6 +102,24 @@ TEST_F(Listener, handsWebSocketsAndHttpToTheMainThreadWithEveryByte)
     }
 }
 
+TEST_F(Listener, asksNoClientForACertificate)
+{
+    QObject receiver;
+    const QSslSocket* taken = nullptr;
+    QObject::connect(&m_listener, &TcpListener::newHttpConnection, [&](QTcpSocket* socket) {
+        socket->setParent(&receiver);
+        taken = qobject_cast<QSslSocket*>(socket);
+    });
+    const SslCertificate own = TestCertificate().toSslCertificate();
+    TestClient client(port());
+    client.socket().setLocalCertificateChain(own.chain());
+    client.socket().setPrivateKey(own.privateKey());
+    client.sendRaw(get + "\r\n");
+
+    ASSERT_TRUE(waitUntil([&] { return taken; }));
+    EXPECT_TRUE(taken->peerCertificate().isNull());
+}
+
 TEST_F(Listener, closesASocketThatNobodyTakes)
 {
     EXPECT_TRUE(getsClosed(*sendPlain(get + "\r\n")));
