@@ -1,8 +1,8 @@
 #include "network/udp/UdpDatagram.h"
 
+#include "common/ByteArrayUtil.h"
 #include "serialization/ArgReader.h"
 
-#include <openssl/crypto.h>
 #include <zlib.h>
 
 using namespace client_server_protocol;
@@ -20,11 +20,6 @@ QByteArray listOf(QByteArrayView first, QByteArrayView second)
     list.appendByteArrayView(first);
     list.appendByteArrayView(second);
     return std::move(list).takeData();
-}
-
-bool isSameSecret(QByteArrayView a, QByteArrayView b)
-{
-    return a.size() == b.size() && CRYPTO_memcmp(a.data(), b.data(), a.size()) == 0;
 }
 
 bool inflatesTooFar(const QByteArray& messageBytes)
@@ -66,7 +61,7 @@ std::optional<QByteArray> DatagramCipher::open(QByteArrayView block)
     if (m_key.isEmpty() || block.isEmpty())
         return std::nullopt;
     ArgReader reader(m_aes.decrypt(block, m_key));
-    if (!isSameSecret(reader.nextByteArrayView(), m_userSessionId))
+    if (!ByteArrayUtil::areSecretsEqual(reader.nextByteArrayView(), m_userSessionId))
         return std::nullopt;
     return reader.nextByteArray();
 }
