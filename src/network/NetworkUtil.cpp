@@ -11,8 +11,12 @@ QHostAddress NetworkUtil::listenAddress(const QString& host)
 {
     if (host.compare("localhost", Qt::CaseInsensitive) == 0)
         return QHostAddress::LocalHost;
-    const bool isBracketed = host.startsWith('[') && host.endsWith(']');
-    return QHostAddress(isBracketed ? host.sliced(1).chopped(1) : host);
+    return QHostAddress(withoutBrackets(host));
+}
+
+QString NetworkUtil::withoutBrackets(const QString& host)
+{
+    return host.startsWith('[') && host.endsWith(']') ? host.sliced(1).chopped(1) : host;
 }
 
 qint64 NetworkUtil::raiseOpenFileLimit()

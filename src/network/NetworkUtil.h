@@ -12,6 +12,9 @@ namespace NetworkUtil {
 // to mean every interface.
 QHostAddress listenAddress(const QString& host);
 
+// The form in which Qt takes an IPv6 address. Any other host stays as it is.
+QString withoutBrackets(const QString& host);
+
 // Lets the process have as many open files as the system allows it, and gives that number.
 qint64 raiseOpenFileLimit();
 

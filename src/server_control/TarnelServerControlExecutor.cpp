@@ -1,5 +1,6 @@
 #include "server_control/TarnelServerControlExecutor.h"
 
+#include "network/NetworkUtil.h"
 #include "network/tls/CaCertificateLoader.h"
 
 #include <QSslSocket>
@@ -7,11 +8,6 @@
 namespace {
 
 constexpr qint64 ReadBufferSize = 64 * 1024;
-
-QString withoutBrackets(const QString& host)
-{
-    return host.startsWith(u'[') && host.endsWith(u']') ? host.sliced(1, host.size() - 2) : host;
-}
 
 } // namespace
 
@@ -54,7 +50,8 @@ void TarnelServerControlExecutor::connectToControlServer()
     connect(m_socket, &QSslSocket::disconnected, this, [this] { onFailure("The connection was closed"); });
 
     m_attemptTimer.start();
-    m_socket->connectToHostEncrypted(withoutBrackets(m_controlServer.m_host), m_controlServer.m_port);
+    m_socket->connectToHostEncrypted(NetworkUtil::withoutBrackets(m_controlServer.m_host),
+                                     m_controlServer.m_port);
 }
 
 void TarnelServerControlExecutor::onConnected()
