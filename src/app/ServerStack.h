@@ -34,7 +34,7 @@ public:
     NetworkMessageProcessor* networkMessageProcessor() const { return m_networkMessageProcessor; }
 
 private:
-    Storage* m_storage = nullptr;
+    Storage* m_storage = nullptr; // the engine's
     std::unique_ptr<Engine> m_engine;
     std::unique_ptr<TarnelServer> m_server;
     std::unique_ptr<AttachmentFileStorage> m_attachmentFileStorage;

@@ -4,8 +4,8 @@
 //
 //     engine->commitQueue()->afterCommit(this, [path] { QFile::remove(path); });
 //
-// A task that writes opens the next transaction, for which the tasks behind it then wait as well. All of it
-// belongs to the thread of the database.
+// What a task queues in turn runs within it, unless it writes: that opens the next transaction, for which
+// the tasks behind it wait as well. All of it belongs to the thread of the database.
 #pragma once
 
 #include <QObject>

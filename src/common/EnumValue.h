@@ -65,7 +65,7 @@ public:
             return Enum();
     }
 
-    // An unknown number is logged and leaves the value as it was.
+    // An unknown number leaves the value as it was, and is always logged by the text above.
     static bool fromInt(int number, Enum* value)
     {
         if (!isKnown(number)) {
