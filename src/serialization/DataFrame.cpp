@@ -74,7 +74,7 @@ DataFrame DataFrame::readFrom(QByteArray* buffer, int maxPayloadSize)
         if (complaintsLeft-- > 0)
             qCritical() << "Invalid dataLength: " << dataLength;
         buffer->remove(0, SignatureSize);
-        maxPayloadSize = MaxPayloadSize;
+        maxPayloadSize = MaxPayloadSize; // the caller's limit is for the first length only
     }
     if (buffer->size() - HeaderSize < dataLength)
         return {};
