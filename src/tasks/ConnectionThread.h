@@ -31,7 +31,8 @@ public:
         // False, and at once, if the owner has gone.
         [[nodiscard]] bool pause(std::chrono::milliseconds duration);
 
-        // Runs the task on the owner's thread, unless he has gone by then.
+        // Runs the task on the owner's thread, unless he has gone by then. It may be destroyed on either
+        // thread, so it captures nothing but values.
         void post(std::function<void()> task);
 
     private:
