@@ -7,10 +7,6 @@ namespace storage_cache_impl {
 
 namespace {
 
-// A cold disk ends a slice early.
-constexpr int SliceMs = 5;
-constexpr int MaxMessagesInSlice = 4096;
-
 // Counted in messages. The chart itself costs as much as a few of them.
 qsizetype loadingCost(const DiscussionChart& chart)
 {
@@ -25,7 +21,7 @@ DiscussionChartCache::DiscussionChartCache(TextMessageDao* dao, RoomDao* rooms)
               [this](qint64 roomId) {
                   Unfinished room = m_unfinishedByRoomId.contains(roomId) ? m_unfinishedByRoomId.take(roomId)
                                                                           : begin(roomId);
-                  loadSlice(&room, QDeadlineTimer::Forever);
+                  load(&room, Slice());
                   return room.m_chart;
               }),
       m_dao(dao)
@@ -39,7 +35,7 @@ bool DiscussionChartCache::preload(qint64 roomId)
     auto room = m_unfinishedByRoomId.find(roomId);
     if (room == m_unfinishedByRoomId.end())
         room = m_unfinishedByRoomId.insert(roomId, begin(roomId));
-    if (!loadSlice(&*room, QDeadlineTimer(SliceMs)))
+    if (!load(&*room, Slice::ofPreload()))
         return false;
     offer(roomId, m_unfinishedByRoomId.take(roomId).m_chart);
     return true;
@@ -54,14 +50,14 @@ DiscussionChartCache::Unfinished DiscussionChartCache::begin(qint64 roomId) cons
 }
 
 // True at the end of the room.
-bool DiscussionChartCache::loadSlice(Unfinished* room, QDeadlineTimer end) const
+bool DiscussionChartCache::load(Unfinished* room, Slice slice) const
 {
     bool isSliceFull = false;
-    int count = 0;
     const auto take = [&](qint64 id, qint64 parentId, qint64 createdUtcMillis) {
         room->m_chart.insertStored(id, parentId, createdUtcMillis);
         room->m_nextId = id + 1;
-        isSliceFull = !end.isForever() && (++count == MaxMessagesInSlice || end.hasExpired());
+        --slice.m_messagesLeft;
+        isSliceFull = slice.isFull();
         return !isSliceFull;
     };
     m_dao->walkDiscussions(room->m_chart.m_roomId, room->m_nextId, take);

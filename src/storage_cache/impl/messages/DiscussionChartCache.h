@@ -5,8 +5,7 @@
 
 #include "storage/TextMessageDao.h"
 #include "storage_cache/impl/shared/PerRoom.h"
-
-#include <QDeadlineTimer>
+#include "storage_cache/impl/shared/Slice.h"
 
 namespace storage_cache_impl {
 
@@ -43,7 +42,7 @@ private:
     };
 
     Unfinished begin(qint64 roomId) const;
-    bool loadSlice(Unfinished* room, QDeadlineTimer end) const;
+    bool load(Unfinished* room, Slice slice) const;
 
     // Finished or not.
     DiscussionChart* findChart(qint64 roomId);

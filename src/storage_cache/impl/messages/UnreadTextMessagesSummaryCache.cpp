@@ -9,10 +9,6 @@ namespace storage_cache_impl {
 
 namespace {
 
-// A cold disk ends a slice early.
-constexpr int SliceMs = 5;
-constexpr int MaxMessagesInSlice = 4096;
-
 constexpr qint64 FromTheBeginning = std::numeric_limits<qint64>::min();
 
 } // namespace
@@ -50,7 +46,7 @@ bool UnreadTextMessagesSummaryCache::preload(qint64 userId)
         return false;
     QElapsedTimer timer;
     timer.start();
-    const bool isDone = loadAll(userId, {MaxMessagesInSlice, QDeadlineTimer(SliceMs)});
+    const bool isDone = loadAll(userId, Slice::ofPreload());
     m_pause.setPreciseRemainingTime(0, timer.nsecsElapsed());
     return isDone;
 }

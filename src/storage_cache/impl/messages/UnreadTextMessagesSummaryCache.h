@@ -8,8 +8,8 @@
 #include "storage/TextMessageDao.h"
 #include "storage/UserDao.h"
 #include "storage/UserToRoomRelationDao.h"
+#include "storage_cache/impl/shared/Slice.h"
 
-#include <QDeadlineTimer>
 #include <QHash>
 
 namespace storage_cache_impl {
@@ -58,14 +58,6 @@ private:
 
         // The rooms that are not loaded to their end, and where to go on.
         QMap<qint64, qint64> m_nextIdByRoomId = {};
-    };
-
-    struct Slice
-    {
-        qint64 m_messagesLeft = std::numeric_limits<qint64>::max();
-        QDeadlineTimer m_end = QDeadlineTimer::Forever;
-
-        bool isFull() const { return m_messagesLeft == 0 || m_end.hasExpired(); }
     };
 
     Unread& hold(qint64 userId);
