@@ -82,13 +82,20 @@ TEST_F(Removal, isMadeUpForAtTheStartIfTheServerWasStoppedTooSoon)
     EXPECT_TRUE(waitUntil([&] { return !hasAnyFiles(); }));
 
     // Its note goes with that of a later deletion.
+    const auto oldestNoteId = [&] {
+        return engine()
+            ->localDataItemEngine()
+            ->localDataItemsByDataType(LocalDataItemDataType::FilesToRemove, /*limit=*/1)
+            .value(0)
+            .m_localDataItemId;
+    };
+    const qint64 noteId = oldestNoteId();
     EXPECT_TRUE(waitUntil([&] {
         const Room next = addPublicRoom({ann});
         for (const char* fileName : {"first", "second"})
             attachments()->createAttachment(addTextMessage(ann, next).m_textMessageId, fileName, 1);
         engine()->roomEngine()->deleteRoomByRoomId(next.m_roomId);
-        constexpr auto NoteType = LocalDataItemDataType::FilesToRemove;
-        return engine()->localDataItemEngine()->localDataItemsByDataType(NoteType, /*limit=*/-1).size() == 1;
+        return oldestNoteId() != noteId;
     }));
 }
 
