@@ -50,6 +50,11 @@ qint64 TimeUtil::toUtcMillis(const QDate& date)
     return toUtcMillis(date.startOfDay(Qt::UTC));
 }
 
+qint64 TimeUtil::timeOfNextChange(qint64 lastModifiedUtcMillis)
+{
+    return std::max(QDateTime::currentMSecsSinceEpoch(), lastModifiedUtcMillis + 1);
+}
+
 QString TimeUtil::formatDateTime(qint64 utcMillis, const QString& format)
 {
     return utcMillisToDateTime(utcMillis).toString(format);

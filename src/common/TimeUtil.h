@@ -14,6 +14,10 @@ qint64 toUtcMillis(const QDateTime& dateTime);
 // Midnight in UTC.
 qint64 toUtcMillis(const QDate& date);
 
+// Now, but later than the change before. Clients tell the states of an entity apart by their times alone:
+// with two changes in one millisecond, who has fetched the first would never ask for the second.
+qint64 timeOfNextChange(qint64 lastModifiedUtcMillis);
+
 // In UTC, by a format of QDateTime::toString.
 QString formatDateTime(qint64 utcMillis, const QString& format);
 

@@ -1,5 +1,6 @@
 #include "directory_sync/DirectoryServerUserSynchronizerUtil.h"
 
+#include "common/TimeUtil.h"
 #include "common/validators/UserNameInputValidator.h"
 #include "engine/Engine.h"
 #include "engine/PictureLimit.h"
@@ -7,8 +8,6 @@
 #include "engine/users/ProfileLimit.h"
 #include "engine/users/UserEngine.h"
 #include "engine/users/UserPictureEngine.h"
-
-#include <QDateTime>
 
 namespace {
 
@@ -95,7 +94,7 @@ auto DirectoryServerUserSynchronizerUtil::sync(const QString& userName, const Ld
     if (stored.isNull()) {
         std::ignore = users->createUser(user);
     } else if (user != stored) {
-        user.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+        user.m_lastModifiedUtcMillis = TimeUtil::timeOfNextChange(user.m_lastModifiedUtcMillis);
         std::ignore = users->updateUser(user);
     }
     syncPicture(user, attributes);

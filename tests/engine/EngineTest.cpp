@@ -108,6 +108,35 @@ TEST_F(EngineTest, anOperationWhoseLastWriteFailsLeavesEverythingAsItWas)
     EXPECT_TRUE(engine.users()->deleteUserByUserId(1));
 }
 
+// A client that has fetched the first of two states would otherwise keep it for good.
+TEST_F(EngineTest, twoChangesInOneMillisecondCanBeToldApart)
+{
+    const qint64 later = QDateTime::currentMSecsSinceEpoch() + 60'000;
+    TextMessage message = engine.addMessage(ann, room);
+    Attachment attachment = engine.addAttachment(message);
+    message.m_lastModifiedUtcMillis = attachment.m_lastModifiedUtcMillis = later;
+    engine.messages()->updateTextMessage(message);
+    engine.attachments()->updateAttachment(attachment);
+    engine->userPictureEngine()->createOrUpdateUserPicture(
+        UserPicture::of(1, "first", UserPictureProperties(), later, later));
+    engine->roomPictureEngine()->createOrUpdateRoomPicture(
+        RoomPicture::of(1, "first", RoomPictureProperties(), later, later));
+
+    engine.messages()->setTextMessageReadTimestamps(2, {{1, later}});
+    engine.attachments()->updateAttachmentState(1, AttachmentState::ReadyForDownloadFromServerToClient);
+    engine->userPictureEngine()->createOrUpdateUserPicture(1, "second", {});
+    engine->roomPictureEngine()->createOrUpdateRoomPicture(1, "second", {});
+
+    const TextMessage read = engine.messages()->findTextMessageByTextMessageId(1);
+    TextMessage edited = read;
+    edited.makeUnread(1);
+    EXPECT_EQ(read.m_lastModifiedUtcMillis, later + 1);
+    EXPECT_EQ(edited.m_lastModifiedUtcMillis, later + 2);
+    EXPECT_EQ(engine.attachments()->findAttachmentByAttachmentId(1).m_lastModifiedUtcMillis, later + 1);
+    EXPECT_EQ(engine->userPictureEngine()->userPictureLastModifiedUtcMillisByUserId(1), later + 1);
+    EXPECT_EQ(engine->roomPictureEngine()->roomPictureLastModifiedUtcMillisByRoomId(1), later + 1);
+}
+
 TEST_F(EngineTest, deletesALocalDataItem)
 {
     const auto type = LocalDataItemDataType::TextMessagesReadTimestamps;

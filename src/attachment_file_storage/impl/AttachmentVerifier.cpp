@@ -3,11 +3,11 @@
 #include "attachment_file_storage/impl/AttachmentStorageUtil.h"
 #include "attachment_file_storage/impl/AttachmentUploadProgressEventSender.h"
 #include "common/CommitQueue.h"
+#include "common/TimeUtil.h"
 #include "engine/DatabaseFailure.h"
 #include "engine/attachments/AttachmentEngine.h"
 #include "tasks/FileHashCalculator.h"
 
-#include <QDateTime>
 #include <QDebug>
 #include <QFileInfo>
 #include <QTimer>
@@ -143,7 +143,7 @@ ImportResult AttachmentVerifier::storeVerdict(const Verification& verification, 
 
     const auto store = [&](AttachmentState state, ImportResult result) {
         attachment.m_attachmentState = state;
-        attachment.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+        attachment.m_lastModifiedUtcMillis = TimeUtil::timeOfNextChange(attachment.m_lastModifiedUtcMillis);
         attachments->updateAttachment(attachment);
         return result;
     };

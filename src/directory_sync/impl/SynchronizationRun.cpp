@@ -1,12 +1,12 @@
 #include "directory_sync/impl/SynchronizationRun.h"
 
 #include "common/CommitQueue.h"
+#include "common/TimeUtil.h"
 #include "directory_sync/DirectoryAccess.h"
 #include "engine/DatabaseFailure.h"
 #include "engine/Engine.h"
 #include "engine/users/UserEngine.h"
 
-#include <QDateTime>
 #include <QDeadlineTimer>
 
 namespace {
@@ -129,7 +129,7 @@ void SynchronizationRun::suspend(const QString& userName)
     if (!isActiveDirectoryUser(user))
         return;
     user.m_status = UserStatus::Suspended;
-    user.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+    user.m_lastModifiedUtcMillis = TimeUtil::timeOfNextChange(user.m_lastModifiedUtcMillis);
     if (m_engine->userEngine()->updateUser(user))
         qInfo() << "Suspended" << userName << "who is no longer in the directory.";
 }

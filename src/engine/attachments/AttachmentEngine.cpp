@@ -1,5 +1,6 @@
 #include "engine/attachments/AttachmentEngine.h"
 
+#include "common/TimeUtil.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
 #include "engine/EngineEvents.h"
@@ -74,7 +75,7 @@ bool AttachmentEngine::updateAttachmentState(qint64 attachmentId, AttachmentStat
 
     Attachment changed = stored;
     changed.m_attachmentState = state;
-    changed.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+    changed.m_lastModifiedUtcMillis = TimeUtil::timeOfNextChange(changed.m_lastModifiedUtcMillis);
     update(changed, stored);
     return true;
 }
@@ -91,7 +92,7 @@ bool AttachmentEngine::moveAttachmentToAnotherTextMessage(qint64 attachmentId, q
     Attachment moved = stored;
     moved.m_textMessageId = textMessageId;
     moved.m_roomId = target.m_roomId;
-    moved.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+    moved.m_lastModifiedUtcMillis = TimeUtil::timeOfNextChange(moved.m_lastModifiedUtcMillis);
     update(moved, stored);
     return true;
 }

@@ -1,5 +1,6 @@
 #include "engine/messages/TextMessageEngine.h"
 
+#include "common/TimeUtil.h"
 #include "engine/ChangeCounter.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
@@ -147,7 +148,7 @@ void TextMessageEngine::setTextMessageReadTimestamps(qint64 readerUserId,
         const qint64 now = QDateTime::currentMSecsSinceEpoch();
         message.m_properties.m_textMessageReadTimestamps.insert(readerUserId,
                                                                 std::clamp<qint64>(readUtcMillis, 0, now));
-        message.m_lastModifiedUtcMillis = now;
+        message.m_lastModifiedUtcMillis = TimeUtil::timeOfNextChange(message.m_lastModifiedUtcMillis);
         m_storage->textMessageDao()->updateTextMessage(message);
         messages.insert(message);
     }

@@ -1,16 +1,15 @@
 #include "engine/rooms/RoomPictureEngine.h"
 
+#include "common/TimeUtil.h"
 #include "engine/EngineEvents.h"
 #include "storage/RoomPictureDao.h"
 #include "storage/Storage.h"
-
-#include <QDateTime>
 
 bool RoomPictureEngine::createOrUpdateRoomPicture(qint64 roomId, const QByteArray& imageData,
                                                   const RoomPictureProperties& properties)
 {
     const RoomPicture stored = findRoomPictureByRoomId(roomId);
-    const qint64 now = QDateTime::currentMSecsSinceEpoch();
+    const qint64 now = TimeUtil::timeOfNextChange(stored.m_lastModifiedUtcMillis);
     const qint64 created = stored.isNull() ? now : stored.m_createdUtcMillis;
     return createOrUpdateRoomPicture(RoomPicture::of(roomId, imageData, properties, created, now));
 }

@@ -1,18 +1,17 @@
 #include "engine/users/UserPictureEngine.h"
 
+#include "common/TimeUtil.h"
 #include "engine/EngineEvents.h"
 #include "engine/users/Thumbnail.h"
 #include "storage/Storage.h"
 #include "storage/UserDao.h"
 #include "storage/UserPictureDao.h"
 
-#include <QDateTime>
-
 bool UserPictureEngine::createOrUpdateUserPicture(qint64 userId, const QByteArray& imageData,
                                                   const UserPictureProperties& properties)
 {
     const UserPicture stored = findUserPictureByUserId(userId);
-    const qint64 now = QDateTime::currentMSecsSinceEpoch();
+    const qint64 now = TimeUtil::timeOfNextChange(stored.m_lastModifiedUtcMillis);
     const qint64 created = stored.isNull() ? now : stored.m_createdUtcMillis;
     return createOrUpdateUserPicture(UserPicture::of(userId, imageData, properties, created, now));
 }

@@ -3,6 +3,7 @@
 // comes when the last is verified. The first failure ends the work; what has been made by then stays.
 #include "attachment_file_storage/AttachmentFileStorage.h"
 #include "client_server_protocol/messages/Attachments.h"
+#include "common/TimeUtil.h"
 #include "engine/Engine.h"
 #include "engine/attachments/AttachmentEngine.h"
 #include "engine/messages/TextMessageEngine.h"
@@ -11,7 +12,6 @@
 #include "http_request_processor/routes/Routes.h"
 #include "http_server_core/HttpRequestContext.h"
 
-#include <QDateTime>
 #include <QUrlQuery>
 
 namespace routes {
@@ -67,7 +67,7 @@ void store(const ApiCall& call, const AttachmentInfo& file, ImportSource use, qi
         return onImported(ImportResult::AttachmentDeleted);
     attachment.m_attachmentState = AttachmentState::UploadFromClientToServerInProgress;
     attachment.m_fileChecksum = file.m_fileChecksum;
-    attachment.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+    attachment.m_lastModifiedUtcMillis = TimeUtil::timeOfNextChange(attachment.m_lastModifiedUtcMillis);
     attachments->updateAttachment(attachment);
     call.attachmentFiles()->importAttachment(attachmentId, file.m_path, call.context(), onImported, use);
 }

@@ -1,6 +1,6 @@
 #include "model/messages/TextMessage.h"
 
-#include <QDateTime>
+#include "common/TimeUtil.h"
 
 bool TextMessage::isEqualByDatabaseKeysAndParent(const TextMessage& a, const TextMessage& b)
 {
@@ -10,7 +10,7 @@ bool TextMessage::isEqualByDatabaseKeysAndParent(const TextMessage& a, const Tex
 
 void TextMessage::makeUnread(qint64 userId)
 {
-    m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+    m_lastModifiedUtcMillis = TimeUtil::timeOfNextChange(m_lastModifiedUtcMillis);
     m_properties.m_textMessageReadTimestamps = {{userId, m_lastModifiedUtcMillis}};
 }
 

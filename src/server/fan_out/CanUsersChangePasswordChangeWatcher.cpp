@@ -1,10 +1,9 @@
 #include "server/fan_out/CanUsersChangePasswordChangeWatcher.h"
 
+#include "common/TimeUtil.h"
 #include "engine/Engine.h"
 #include "engine/EngineEvents.h"
 #include "engine/users/UserEngine.h"
-
-#include <QDateTime>
 
 namespace {
 
@@ -34,7 +33,7 @@ void CanUsersChangePasswordChangeWatcher::handle(const ServerPropertyChangedEngi
         if (!user.m_properties.m_isUserForcedToChangeItsPassword)
             continue;
         user.m_properties.m_isUserForcedToChangeItsPassword = false;
-        user.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+        user.m_lastModifiedUtcMillis = TimeUtil::timeOfNextChange(user.m_lastModifiedUtcMillis);
         std::ignore = m_engine->userEngine()->updateUser(user); // his own name cannot be taken
     }
 }

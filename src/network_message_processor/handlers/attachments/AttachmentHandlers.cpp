@@ -2,14 +2,13 @@
 // every member of the room before the answer goes out. The bytes travel in AttachmentTransferHandlers.cpp.
 #include "attachment_file_storage/AttachmentFileStorage.h"
 #include "client_server_protocol/messages/Attachments.h"
+#include "common/TimeUtil.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
 #include "engine/attachments/AttachmentEngine.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
-
-#include <QDateTime>
 
 namespace handlers {
 namespace {
@@ -24,7 +23,7 @@ Attachment attachmentOf(qint64 attachmentId, const RequestContext& context)
 
 void store(Attachment attachment, const RequestContext& context)
 {
-    attachment.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+    attachment.m_lastModifiedUtcMillis = TimeUtil::timeOfNextChange(attachment.m_lastModifiedUtcMillis);
     context.engine()->attachmentEngine()->updateAttachment(attachment);
 }
 

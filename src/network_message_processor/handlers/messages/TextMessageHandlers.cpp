@@ -1,6 +1,7 @@
 // Messages are written, changed and deleted. The server, which listens to the engine, has told every member
 // of the room before the answer goes out.
 #include "client_server_protocol/messages/TextMessages.h"
+#include "common/TimeUtil.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
 #include "engine/messages/TextMessageEngine.h"
@@ -191,7 +192,7 @@ SetTextMessageUserReactionResponse react(const SetTextMessageUserReactionRequest
     const auto change = [&](TextMessage& message) {
         message.m_properties.m_textMessageUserReactions.toggleUserReaction(context.userId(),
                                                                            request.reactionUnicodeText());
-        message.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+        message.m_lastModifiedUtcMillis = TimeUtil::timeOfNextChange(message.m_lastModifiedUtcMillis);
     };
     return {request.requestId(), changeMessage(request.textMessageId(), FullStop::Present, context, change)};
 }

@@ -2,6 +2,7 @@
 // listens to the engine.
 #include "client_server_protocol/messages/Permissions.h"
 #include "client_server_protocol/messages/Rooms.h"
+#include "common/TimeUtil.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
 #include "engine/messages/TextMessageEngine.h"
@@ -53,7 +54,7 @@ ResponseError changeRoom(qint64 roomId, const RequestContext& context, Change ch
         return roomNotFound(roomId);
 
     change(room);
-    room.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+    room.m_lastModifiedUtcMillis = TimeUtil::timeOfNextChange(room.m_lastModifiedUtcMillis);
     rooms->updateRoom(room);
     return ResponseError();
 }

@@ -3,6 +3,7 @@
 #include "client_server_protocol/messages/Permissions.h"
 #include "client_server_protocol/messages/Users.h"
 #include "common/RandomUtil.h"
+#include "common/TimeUtil.h"
 #include "common/validators/PasswordInputValidator.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
@@ -14,8 +15,6 @@
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/CredentialLimit.h"
 #include "network_message_processor/handlers/Families.h"
-
-#include <QDateTime>
 
 namespace handlers {
 namespace {
@@ -71,7 +70,7 @@ ResponseError changeUser(qint64 userId, const RequestContext& context, Change ch
     if (const ResponseError error = change(user); error.hasError())
         return error;
 
-    user.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
+    user.m_lastModifiedUtcMillis = TimeUtil::timeOfNextChange(user.m_lastModifiedUtcMillis);
     return users->updateUser(user) ? ResponseError() : ResponseError("Cannot update user");
 }
 
