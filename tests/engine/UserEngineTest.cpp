@@ -90,6 +90,18 @@ TEST_F(UserEngineTest, aDeletionTakesAllThatIsHisAndNothingElse)
     EXPECT_EQ(log.take(QtWarningMsg), QStringList());
 }
 
+TEST_F(UserEngineTest, aDeletionIsToldToThoseWhoReadHimInARoomThatHeHasLeft)
+{
+    const User dan = engine.addUser("dan");
+    engine.addMember(dan, room);
+    engine.addMessage(dan, room);
+    engine.memberships()->deleteUserToRoomRelationByUserIdAndRoomId(4, 1);
+
+    engine.users()->deleteUserByUserId(4);
+
+    EXPECT_EQ(events.last<UserDeletedEngineEvent>().usersToNotify(), (Ids{1, 2, 4}));
+}
+
 TEST_F(UserEngineTest, theStatusDeletionInProgressDeletesLaterUnlessItIsTakenBack)
 {
     engine.users()->updateUser(withStatus(bob, UserStatus::DeletionInProgress));

@@ -94,7 +94,8 @@ bool UserEngine::deleteUserByUserId(qint64 userId)
         return refuse(EngineError::msgUserNotFoundByUserId(userId));
 
     qDebug().noquote() << "Starting to delete a user:" << user.toString();
-    const FlatSet<qint64> usersToNotify = usersToNotifyAboutUserEvent(userId);
+    FlatSet<qint64> usersToNotify = usersToNotifyAboutUserEvent(userId);
+    usersToNotify.unite(userIdsSeeingTextMessagesOf(userId));
     const FlatSet<qint64> attachmentIds = m_storage->attachmentDao()->attachmentIdsByUserId(userId);
 
     writeAllOrNothing([&] {
@@ -164,6 +165,20 @@ FlatSet<qint64> UserEngine::usersToNotifyAboutUserEvent(qint64 userId) const
 {
     FlatSet<qint64> userIds = m_storage->userDao()->selectUsersByAdminRole(true).userIds();
     userIds.unite(m_engine->userToRoomRelationEngine()->userIdsByMutualRooms(userId));
+    return userIds;
+}
+
+// His messages stay in the rooms that he leaves.
+FlatSet<qint64> UserEngine::userIdsSeeingTextMessagesOf(qint64 userId) const
+{
+    TextMessageDao* messages = m_storage->textMessageDao();
+    FlatSet<qint64> roomIds;
+    for (const qint64 id : messages->selectTextMessageIdsByUserId(userId))
+        roomIds.insert(messages->findTextMessageByTextMessageId(id).m_roomId);
+
+    FlatSet<qint64> userIds;
+    for (const qint64 roomId : roomIds)
+        userIds.unite(userIdsByRoomId(roomId));
     return userIds;
 }
 

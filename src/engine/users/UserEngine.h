@@ -40,6 +40,7 @@ public:
     void forgetKeptAnswers();
 
 private:
+    FlatSet<qint64> userIdsSeeingTextMessagesOf(qint64 userId) const;
     [[nodiscard]] bool checkNameIsFree(const User& user, Caller caller = Caller::current()) const;
     void store(const User& user);
     void countUsersChanged();
