@@ -3,6 +3,7 @@
 #include "engine/rooms/RoomPictureEngine.h"
 #include "engine/users/Thumbnail.h"
 #include "engine/users/UserPictureEngine.h"
+#include "storage/UserPictureDao.h"
 
 #include <QBuffer>
 #include <QImage>
@@ -89,6 +90,22 @@ TEST_F(PictureEnginesTest, soDoesThatOfARoom)
 
     expectRefused([&] { return roomPictures->createOrUpdateRoomPicture(9, "picture", {}); },
                   "Room not found by roomId=9.");
+}
+
+TEST_F(PictureEnginesTest, aNewPictureLeavesTheTimesOfTheOthersKnown)
+{
+    for (const qint64 userId : {1, 2})
+        userPictures->createOrUpdateUserPicture(
+            UserPicture::of(userId, "old", UserPictureProperties(), 10, 20));
+    ASSERT_TRUE(userPictures->preloadPictureTimes({1, 2}));
+    const QByteArray checksumOfBob = userPictures->usersPicturesChecksumByUsersIds({2});
+
+    userPictures->createOrUpdateUserPicture(1, "new", {});
+    engine.storage()->userPictureDao()->deleteUserPictureByUserId(2);
+    EXPECT_EQ(userPictures->usersPicturesChecksumByUsersIds({2}), checksumOfBob);
+
+    engine->clearStorageCache();
+    EXPECT_EQ(userPictures->usersPicturesChecksumByUsersIds({2}), Sha1::hash(""));
 }
 
 TEST_F(PictureEnginesTest, aThumbnailIsStretchedAndFollowsThePicture)

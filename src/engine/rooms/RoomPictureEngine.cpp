@@ -19,7 +19,7 @@ bool RoomPictureEngine::createOrUpdateRoomPicture(const RoomPicture& picture)
     if (!checkRoomExists(picture.m_roomId))
         return false;
 
-    forgetKeptAnswers();
+    m_times.forget(picture.m_roomId);
     m_storage->roomPictureDao()->insertOrReplaceRoomPicture(picture);
     announce(RoomPictureUpdatedEngineEvent(picture.m_roomId));
     return true;
@@ -27,7 +27,7 @@ bool RoomPictureEngine::createOrUpdateRoomPicture(const RoomPicture& picture)
 
 void RoomPictureEngine::deleteRoomPictureByRoomId(qint64 roomId)
 {
-    forgetKeptAnswers();
+    m_times.forget(roomId);
     m_storage->roomPictureDao()->deleteRoomPictureByRoomId(roomId);
     announce(RoomPictureDeletedEngineEvent(roomId));
 }
@@ -37,10 +37,14 @@ RoomPicture RoomPictureEngine::findRoomPictureByRoomId(qint64 roomId) const
     return m_storage->roomPictureDao()->findRoomPictureByRoomId(roomId);
 }
 
+bool RoomPictureEngine::preloadPictureTimes(const FlatSet<qint64>& roomIds) const
+{
+    return m_times.load(roomIds, QDeadlineTimer(PictureTimes::SliceMs));
+}
+
 QByteArray RoomPictureEngine::roomPicturesChecksumByRoomIds(const FlatSet<qint64>& roomIds) const
 {
-    return m_checksums.findOrCalculate(
-        roomIds, [&] { return m_storage->roomPictureDao()->roomPicturesChecksumByRoomIds(roomIds); });
+    return m_times.checksum(roomIds);
 }
 
 qint64 RoomPictureEngine::roomPictureLastModifiedUtcMillisByRoomId(qint64 roomId) const

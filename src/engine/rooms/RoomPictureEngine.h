@@ -1,7 +1,7 @@
 // The pictures of rooms, stored as they come.
 #pragma once
 
-#include "engine/PictureChecksums.h"
+#include "engine/PictureTimes.h"
 #include "engine/SubEngine.h"
 #include "model/rooms/RoomPicture.h"
 
@@ -19,13 +19,18 @@ public:
     void deleteRoomPictureByRoomId(qint64 roomId);
 
     RoomPicture findRoomPictureByRoomId(qint64 roomId) const;
+
+    // Does a few milliseconds of loading. Until it gives true, the checksum may take seconds.
+    bool preloadPictureTimes(const FlatSet<qint64>& roomIds) const;
     QByteArray roomPicturesChecksumByRoomIds(const FlatSet<qint64>& roomIds) const;
+
     // -1 without a picture.
     qint64 roomPictureLastModifiedUtcMillisByRoomId(qint64 roomId) const;
     qint64 roomPictureCount() const;
 
-    void forgetKeptAnswers() { m_checksums.clear(); }
+    void forgetKeptAnswers() { m_times.clear(); }
 
 private:
-    mutable PictureChecksums m_checksums;
+    mutable PictureTimes m_times{
+        [this](qint64 roomId) { return roomPictureLastModifiedUtcMillisByRoomId(roomId); }};
 };

@@ -39,10 +39,14 @@ UserPicture UserPictureEngine::findUserPictureByUserId(qint64 userId) const
     return m_storage->userPictureDao()->findUserPictureByUserId(userId);
 }
 
+bool UserPictureEngine::preloadPictureTimes(const FlatSet<qint64>& userIds) const
+{
+    return m_times.load(userIds, QDeadlineTimer(PictureTimes::SliceMs));
+}
+
 QByteArray UserPictureEngine::usersPicturesChecksumByUsersIds(const FlatSet<qint64>& userIds) const
 {
-    return m_checksums.findOrCalculate(
-        userIds, [&] { return m_storage->userPictureDao()->usersPicturesChecksumByUsersIds(userIds); });
+    return m_times.checksum(userIds);
 }
 
 qint64 UserPictureEngine::userPictureLastModifiedUtcMillisByUserId(qint64 userId) const
@@ -83,11 +87,11 @@ void UserPictureEngine::keepThumbnail(const UserPicture& picture, const QByteArr
 void UserPictureEngine::forgetKeptAnswers()
 {
     m_thumbnailByUserId.clear();
-    m_checksums.clear();
+    m_times.clear();
 }
 
 void UserPictureEngine::forgetAnswersAbout(qint64 userId)
 {
     m_thumbnailByUserId.remove(userId);
-    m_checksums.clear();
+    m_times.forget(userId);
 }

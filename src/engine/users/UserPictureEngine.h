@@ -2,7 +2,7 @@
 // asked for.
 #pragma once
 
-#include "engine/PictureChecksums.h"
+#include "engine/PictureTimes.h"
 #include "engine/SubEngine.h"
 #include "model/users/UserPicture.h"
 
@@ -22,7 +22,11 @@ public:
     void deleteUserPictureByUserId(qint64 userId);
 
     UserPicture findUserPictureByUserId(qint64 userId) const;
+
+    // Does a few milliseconds of loading. Until it gives true, the checksum may take seconds.
+    bool preloadPictureTimes(const FlatSet<qint64>& userIds) const;
     QByteArray usersPicturesChecksumByUsersIds(const FlatSet<qint64>& userIds) const;
+
     // -1 without a picture.
     qint64 userPictureLastModifiedUtcMillisByUserId(qint64 userId) const;
     qint64 userPictureCount() const;
@@ -43,5 +47,6 @@ private:
     void forgetAnswersAbout(qint64 userId);
 
     mutable QHash<qint64, QByteArray> m_thumbnailByUserId; // a few kilobytes each, of stored users only
-    mutable PictureChecksums m_checksums;
+    mutable PictureTimes m_times{
+        [this](qint64 userId) { return userPictureLastModifiedUtcMillisByUserId(userId); }};
 };

@@ -8,6 +8,7 @@
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/users/UserEngine.h"
 #include "engine/users/UserPictureEngine.h"
+#include "network_message_processor/LongWork.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
 
@@ -49,26 +50,41 @@ RoomPictureResponse roomPicture(const RoomPictureRequest& request, const Request
                                                   [&] { return pictures->findRoomPictureByRoomId(roomId); });
 }
 
-UserPicturesChecksumResponse userPicturesChecksum(const UserPicturesChecksumRequest& request,
-                                                  const RequestContext& context)
+void userPicturesChecksum(const UserPicturesChecksumRequest& request, const RequestContext& context,
+                          Reply<UserPicturesChecksumResponse> reply)
 {
-    const Engine* engine = context.engine();
-    const FlatSet<qint64> nearIds =
-        engine->userToRoomRelationEngine()->userIdsByMutualRooms(context.userId());
-    const FlatSet<qint64> allIds = engine->userEngine()->allUsers().userIds();
-    const UserPictureEngine* pictures = engine->userPictureEngine();
-    return UserPicturesChecksumResponse(request.requestId(),
-                                        pictures->usersPicturesChecksumByUsersIds(nearIds),
-                                        pictures->usersPicturesChecksumByUsersIds(allIds));
+    readInSlices(context, [=, requestId = request.requestId(),
+                           reply = std::make_shared<Reply<UserPicturesChecksumResponse>>(std::move(reply))] {
+        const Engine* engine = context.engine();
+        const UserPictureEngine* pictures = engine->userPictureEngine();
+        const FlatSet<qint64> allIds = engine->userEngine()->allUsers().userIds();
+        if (!pictures->preloadPictureTimes(allIds))
+            return Progress::Unfinished;
+
+        const FlatSet<qint64> nearIds =
+            engine->userToRoomRelationEngine()->userIdsByMutualRooms(context.userId());
+        reply->send(UserPicturesChecksumResponse(requestId,
+                                                 pictures->usersPicturesChecksumByUsersIds(nearIds),
+                                                 pictures->usersPicturesChecksumByUsersIds(allIds)));
+        return Progress::Done;
+    });
 }
 
-RoomPicturesChecksumResponse roomPicturesChecksum(const RoomPicturesChecksumRequest& request,
-                                                  const RequestContext& context)
+void roomPicturesChecksum(const RoomPicturesChecksumRequest& request, const RequestContext& context,
+                          Reply<RoomPicturesChecksumResponse> reply)
 {
-    const Engine* engine = context.engine();
-    const FlatSet<qint64> roomIds = engine->userToRoomRelationEngine()->roomIdsByUserId(context.userId());
-    return RoomPicturesChecksumResponse(request.requestId(),
-                                        engine->roomPictureEngine()->roomPicturesChecksumByRoomIds(roomIds));
+    readInSlices(context, [=, requestId = request.requestId(),
+                           reply = std::make_shared<Reply<RoomPicturesChecksumResponse>>(std::move(reply))] {
+        const Engine* engine = context.engine();
+        const RoomPictureEngine* pictures = engine->roomPictureEngine();
+        const FlatSet<qint64> roomIds = engine->userToRoomRelationEngine()->roomIdsByUserId(context.userId());
+        if (!pictures->preloadPictureTimes(roomIds))
+            return Progress::Unfinished;
+
+        reply->send(
+            RoomPicturesChecksumResponse(requestId, pictures->roomPicturesChecksumByRoomIds(roomIds)));
+        return Progress::Done;
+    });
 }
 
 SetUserPictureResponse setUserPicture(const SetUserPictureRequest& request, const RequestContext& context)
