@@ -7,13 +7,16 @@
 #include "engine/EngineEvents.h"
 #include "engine/attachments/AttachmentEngine.h"
 #include "engine/rooms/RoomEngine.h"
-#include "storage/AttachmentDao.h"
 #include "storage/Storage.h"
 #include "storage/TextMessageDao.h"
 
 #include <QDateTime>
+#include <QDeadlineTimer>
 
 namespace {
+
+// Each slice ends with a commit, so shorter ones would wait for the disk more than they work.
+constexpr int DeletionSliceMs = 40;
 
 // The message and all below it: each behind its own replies, and those in ascending order. Any member can
 // make a chain of replies as long as he likes, so there is no recursion. He can also close it into a ring,
@@ -95,16 +98,25 @@ bool TextMessageEngine::deleteTextMessageByTextMessageId(qint64 textMessageId)
 
     // The chart is let go before the first deletion, which would otherwise have to copy it.
     const QList<qint64> ids = deletionOrder(discussionChartByRoomId(message.m_roomId), textMessageId);
-    QHash<qint64, QList<qint64>> attachmentIds;
-    for (const Attachment& attachment : m_storage->attachmentDao()->selectAttachmentsByTextMessageIds(ids))
-        attachmentIds[attachment.m_textMessageId].append(attachment.m_attachmentId);
-
-    for (const qint64 id : ids) {
-        const TextMessage next = findTextMessageByTextMessageId(id);
-        if (!next.isNull()) // a listener may have deleted it meanwhile
-            remove(next, attachmentIds.value(id));
-    }
+    for (const qint64 id : ids)
+        removeIfStored(id);
     return true;
+}
+
+bool TextMessageEngine::deletePartOfTextMessage(qint64 textMessageId)
+{
+    const TextMessage message = findTextMessageByTextMessageId(textMessageId);
+    if (message.isNull())
+        return true;
+
+    const QDeadlineTimer end(DeletionSliceMs);
+    const QList<qint64> ids = deletionOrder(discussionChartByRoomId(message.m_roomId), textMessageId);
+    for (const qint64 id : ids.first(std::min(ids.size(), RoomEngine::MessagesPerStep))) {
+        removeIfStored(id);
+        if (end.hasExpired())
+            break;
+    }
+    return findTextMessageByTextMessageId(textMessageId).isNull();
 }
 
 void TextMessageEngine::deleteTextMessagesByUserId(qint64 userId)
@@ -192,12 +204,18 @@ void TextMessageEngine::insert(const TextMessage& message)
     countAuthorsChanged(message);
 }
 
-void TextMessageEngine::remove(const TextMessage& message, const QList<qint64>& attachmentIds)
+// A listener may have deleted it meanwhile.
+void TextMessageEngine::removeIfStored(qint64 textMessageId)
 {
-    for (const qint64 attachmentId : attachmentIds)
-        m_engine->attachmentEngine()->deleteAttachmentByAttachmentId(attachmentId);
+    const TextMessage message = findTextMessageByTextMessageId(textMessageId);
+    if (message.isNull())
+        return;
 
-    m_storage->textMessageDao()->deleteTextMessageByTextMessageId(message.m_textMessageId);
+    AttachmentEngine* attachments = m_engine->attachmentEngine();
+    for (const Attachment& attachment : attachments->attachmentsByTextMessageId(textMessageId))
+        attachments->deleteAttachmentByAttachmentId(attachment.m_attachmentId);
+
+    m_storage->textMessageDao()->deleteTextMessageByTextMessageId(textMessageId);
     countAuthorsChanged(message);
     announce(TextMessageDeletedEngineEvent(message));
 }

@@ -32,6 +32,8 @@ public:
     // Its replies go first, to any depth, and before each message its attachments; each has its own event.
     // A failure of the database undoes none of these steps, whose files are gone: what is left is whole.
     bool deleteTextMessageByTextMessageId(qint64 textMessageId);
+    // Does a few milliseconds of the same. True once the message has gone.
+    bool deletePartOfTextMessage(qint64 textMessageId);
 
     // Steps of a larger deletion, which announces itself: no events here. The attachments must be gone.
     void deleteTextMessagesByUserId(qint64 userId);
@@ -97,6 +99,6 @@ private:
     [[nodiscard]] bool checkCanBeCreated(const TextMessage& message) const;
     [[nodiscard]] bool checkSenderAndRoomExist(const TextMessage& message) const;
     void insert(const TextMessage& message);
-    void remove(const TextMessage& message, const QList<qint64>& attachmentIds);
+    void removeIfStored(qint64 textMessageId);
     void countAuthorsChanged(const TextMessage& message);
 };

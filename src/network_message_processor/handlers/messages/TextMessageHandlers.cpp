@@ -116,7 +116,9 @@ UpdateTextMessageResponse updateMessage(const UpdateTextMessageRequest& request,
     return UpdateTextMessageResponse(request.requestId(), request.textMessageId());
 }
 
-// Its replies go with it, and are found in the chart of the room.
+// Its replies go with it, and are found in the chart of the room. There can be tens of thousands, and each is
+// announced to every member: they go in slices. Should the server be stopped meanwhile, the message is left
+// with the rest of them, and can be deleted again.
 void deleteMessage(const DeleteTextMessageRequest& request, const RequestContext& context,
                    Reply<DeleteTextMessageResponse> reply)
 {
@@ -124,9 +126,9 @@ void deleteMessage(const DeleteTextMessageRequest& request, const RequestContext
     const qint64 roomId = messages->findTextMessageByTextMessageId(request.textMessageId()).m_roomId;
     workInSlices(context, [=, hold = holdBackRequester(context),
                            reply = std::make_shared<Reply<DeleteTextMessageResponse>>(std::move(reply))] {
-        if (!messages->preloadDiscussionChart(roomId))
+        if (!messages->preloadDiscussionChart(roomId)
+            || !messages->deletePartOfTextMessage(request.textMessageId()))
             return Progress::Unfinished;
-        messages->deleteTextMessageByTextMessageId(request.textMessageId());
         reply->send(DeleteTextMessageResponse(request.requestId()));
         return Progress::Done;
     });
