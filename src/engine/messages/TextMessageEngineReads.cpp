@@ -57,16 +57,22 @@ QList<TextMessage> TextMessageEngine::broughtUpToDate(QList<TextMessage> message
 FlatSet<qint64> TextMessageEngine::textMessageIdsInRoomsOfUser(const FlatSet<qint64>& textMessageIds,
                                                                qint64 userId) const
 {
+    if (textMessageIds.isEmpty())
+        return {};
     QList<qint64> found;
     for (const qint64 roomId : m_engine->userToRoomRelationEngine()->roomIdsByUserId(userId)) {
         // The shorter of the two is walked, and the longer searched.
         const EntityIdToLastModifiedMap inRoom = textMessageIdToLastModifiedMap(roomId);
-        if (textMessageIds.size() < inRoom.size()) {
+        const auto begin = inRoom.lowerBound(textMessageIds.first());
+        const auto end = inRoom.upperBound(textMessageIds.last());
+        if (textMessageIds.size() < end - begin) {
             std::ranges::copy_if(textMessageIds, std::back_inserter(found),
                                  [&](qint64 id) { return inRoom.contains(id); });
-        } else {
-            std::ranges::copy_if(inRoom.keys(), std::back_inserter(found),
-                                 [&](qint64 id) { return textMessageIds.contains(id); });
+            continue;
+        }
+        for (auto entry = begin; entry != end; ++entry) {
+            if (textMessageIds.contains(entry->id))
+                found.append(entry->id);
         }
     }
     return found;

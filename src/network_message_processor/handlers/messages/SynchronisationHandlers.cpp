@@ -132,23 +132,32 @@ TextMessageIdToLastModifiedResponse messageIdsAndTimes(const TextMessageIdToLast
                                                                       request.textMessageIdRange(), context);
 }
 
-// Loads as many of the messages as an answer holds.
+// Loads as many of the messages as an answer holds. A request can name a million, so those in the rooms of
+// the user are picked out part by part.
 class MessageLoading
 {
 public:
-    MessageLoading(const TextMessageEngine* engine, const FlatSet<qint64>& ids, qint64 userId)
+    MessageLoading(const TextMessageEngine* engine, const FlatSet<qint64>& askedIds, qint64 userId)
         : m_engine(engine),
-          m_ids(ids),
+          m_askedIds(askedIds.toList()),
           m_userId(userId)
     {
     }
 
     Progress loadSlice()
     {
-        for (const QDeadlineTimer end(WaitingLine::SliceMs); !m_isFull && m_next != m_ids.end(); ++m_next) {
+        const QDeadlineTimer end(WaitingLine::SliceMs);
+        while (m_pickedCount != m_askedIds.size()) {
             if (end.hasExpired())
                 return Progress::Unfinished;
-            const TextMessage message = m_engine->findTextMessageByTextMessageId(*m_next);
+            const QList<qint64> part = m_askedIds.mid(m_pickedCount, IdsInPart);
+            m_ids += m_engine->textMessageIdsInRoomsOfUser(part, m_userId).toList();
+            m_pickedCount += part.size();
+        }
+        for (; !m_isFull && m_next != m_ids.size(); ++m_next) {
+            if (end.hasExpired())
+                return Progress::Unfinished;
+            const TextMessage message = m_engine->findTextMessageByTextMessageId(m_ids.at(m_next));
             const qsizetype size = message.serializedSize();
             if (message.isNull() || AnswerBudget::canNeverHold(size))
                 continue;
@@ -165,10 +174,14 @@ public:
     TextMessageSet messages() const { return m_messages; }
 
 private:
+    static constexpr qsizetype IdsInPart = 10'000;
+
     const TextMessageEngine* const m_engine;
-    const FlatSet<qint64> m_ids;
+    const QList<qint64> m_askedIds;
     const qint64 m_userId;
-    FlatSet<qint64>::const_iterator m_next = m_ids.begin();
+    qsizetype m_pickedCount = 0;
+    QList<qint64> m_ids;
+    qsizetype m_next = 0;
     AnswerBudget m_budget;
     QList<TextMessage> m_messages;
     bool m_isFull = false;
@@ -178,9 +191,7 @@ void messagesByIds(const TextMessagesRequest& request, const RequestContext& con
                    Reply<TextMessagesResponse> reply)
 {
     const TextMessageEngine* engine = context.engine()->textMessageEngine();
-    const auto loading = std::make_shared<MessageLoading>(
-        engine, engine->textMessageIdsInRoomsOfUser(request.textMessageIds(), context.userId()),
-        context.userId());
+    const auto loading = std::make_shared<MessageLoading>(engine, request.textMessageIds(), context.userId());
     readInSlices(context, [loading, requestId = request.requestId(),
                            reply = std::make_shared<Reply<TextMessagesResponse>>(std::move(reply))] {
         if (loading->loadSlice() == Progress::Unfinished)
