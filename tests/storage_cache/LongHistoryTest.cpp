@@ -38,8 +38,9 @@ protected:
                       stored->textMessageSummaryChecksum(id, 10));
             EXPECT_TRUE(messages()->discussionChartByRoomId(id) == stored->discussionChartByRoomId(id));
         }
-        EXPECT_TRUE(messages()->unreadTextMessagesSummaryByUserId(1)
-                    == stored->unreadTextMessagesSummaryByUserId(1));
+        for (const qint64 userId : {m_ann.m_userId, m_bob.m_userId})
+            EXPECT_TRUE(messages()->unreadTextMessagesSummaryByUserId(userId)
+                        == stored->unreadTextMessagesSummaryByUserId(userId));
     }
 };
 
@@ -114,6 +115,19 @@ TEST_F(LongHistoryTest, loadingWhatIsUnreadMissesNoWriteBetweenItsSlices)
     cache()->userToRoomRelationDao()->insertOrReplaceUserToRoomRelation(membership);
     EXPECT_EQ(messages()->unreadTextMessageCount(AnnsId, 2), MessageCount / RoomCount - 1);
     expectAgreement();
+}
+
+TEST_F(LongHistoryTest, whatIsUnreadIsLoadedForAllWhoWaitAtOnce)
+{
+    ASSERT_FALSE(messages()->preloadUnreadTextMessages(m_ann.m_userId));
+    ASSERT_FALSE(messages()->preloadUnreadTextMessages(m_bob.m_userId));
+    while (!messages()->preloadUnreadTextMessages(m_ann.m_userId)) {
+    }
+
+    constexpr qint64 LastRoomId = RoomCount;
+    constexpr qint64 BobsUnreadCount = MessageCount / RoomCount;
+    uncached()->textMessageDao()->deleteTextMessagesByRoomId(LastRoomId);
+    EXPECT_EQ(messages()->unreadTextMessageCount(m_bob.m_userId, LastRoomId), BobsUnreadCount);
 }
 
 TEST_F(LongHistoryTest, loadingADiscussionChartMissesNoWriteBetweenItsSlices)

@@ -89,6 +89,8 @@ public:
     // work, and says whether all of it is done.
     UnreadTextMessagesSummary unreadTextMessagesSummaryByUserId(qint64 userId) const;
     bool preloadUnreadTextMessages(qint64 userId) const;
+    // To be waited between two calls: half of the time is left to others, and asking meanwhile is in vain.
+    static constexpr int PreloadPauseMs = 1;
     int unreadTextMessageCount(qint64 userId, qint64 roomId) const;
 
     FlatSet<qint64> userIdsWhoCreatedTextMessagesInRoom(qint64 roomId) const;

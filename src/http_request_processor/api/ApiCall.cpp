@@ -111,7 +111,7 @@ void ApiCall::run(const Step<>& step) const
     catchDatabaseFailure(engine(), [&] { engine()->readUnderOneLock(runStep); });
 }
 
-void ApiCall::runLater(Step<> step) const
+void ApiCall::runLater(Step<> step, int delayMs) const
 {
-    QTimer::singleShot(0, context(), [call = *this, step = std::move(step)] { call.run(step); });
+    QTimer::singleShot(delayMs, context(), [call = *this, step = std::move(step)] { call.run(step); });
 }

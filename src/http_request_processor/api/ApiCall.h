@@ -75,7 +75,7 @@ public:
 
     // Now, and after others have had their turn.
     void run(const Step<>& step) const;
-    void runLater(Step<> step) const;
+    void runLater(Step<> step, int delayMs = 0) const;
 
 private:
     struct State;

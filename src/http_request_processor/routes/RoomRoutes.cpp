@@ -39,7 +39,8 @@ void answerRooms(const ApiCall& call, const UsersToRoomsChartResponse& response)
     const Engine* engine = call.engine();
     const qint64 userId = call.requesterUserId();
     if (!engine->textMessageEngine()->preloadUnreadTextMessages(userId))
-        return call.runLater([response](const ApiCall& call) { answerRooms(call, response); });
+        return call.runLater([response](const ApiCall& call) { answerRooms(call, response); },
+                             TextMessageEngine::PreloadPauseMs);
 
     const FlatSet<qint64> roomIds = response.chart().m_roomIdToLastModifiedPairs.entityIds();
     const auto unread = engine->textMessageEngine()->unreadTextMessagesSummaryByUserId(userId);

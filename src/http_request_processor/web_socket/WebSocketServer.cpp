@@ -104,7 +104,7 @@ void WebSocketServer::preloadUnreadTextMessages(const WebSocketConnection* conne
 {
     if (m_engine->textMessageEngine()->preloadUnreadTextMessages(userId))
         return;
-    QTimer::singleShot(0, connection,
+    QTimer::singleShot(TextMessageEngine::PreloadPauseMs, connection,
                        [this, connection, userId] { preloadUnreadTextMessages(connection, userId); });
 }
 

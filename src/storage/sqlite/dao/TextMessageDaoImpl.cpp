@@ -231,8 +231,7 @@ public:
         return unreadTextMessagesSummaryByUserId(userId).unreadTextMessagesByRoomCount(roomId);
     }
 
-    void walkReadMarks(qint64 roomId, qint64 userId, qint64 firstId,
-                       const std::function<bool(qint64, bool)>& take) override
+    void walkReadMarks(qint64 roomId, qint64 firstId, const TakeReadMarks& take) override
     {
         SQLiteStatementWrapper row =
             open("SELECT TEXT_MESSAGE_ID, PROPERTIES FROM TEXT_MESSAGE "
@@ -241,9 +240,7 @@ public:
         row.bind(firstId);
         while (row.nextRow()) {
             const qint64 id = row.nextInt64();
-            const auto marks =
-                TextMessageProperties::extractTextMessageReadTimestamps(row.nextBytesInPlace());
-            if (!take(id, marks.contains(userId)))
+            if (!take(id, TextMessageProperties::extractTextMessageReadTimestamps(row.nextBytesInPlace())))
                 return;
         }
     }
@@ -324,11 +321,12 @@ private:
     FlatSet<qint64> unreadIds(qint64 roomId, qint64 userId)
     {
         QList<qint64> ids;
-        walkReadMarks(roomId, userId, std::numeric_limits<qint64>::min(), [&](qint64 id, bool isRead) {
-            if (!isRead)
+        const auto take = [&](qint64 id, const TextMessageReadTimestamps& marks) {
+            if (!marks.contains(userId))
                 ids.append(id);
             return true;
-        });
+        };
+        walkReadMarks(roomId, std::numeric_limits<qint64>::min(), take);
         return ids;
     }
 

@@ -63,10 +63,9 @@ public:
     {
         return m_lists.unread().unreadTextMessageCount(userId, roomId);
     }
-    void walkReadMarks(qint64 roomId, qint64 userId, qint64 firstId,
-                       const std::function<bool(qint64, bool)>& take) override
+    void walkReadMarks(qint64 roomId, qint64 firstId, const TakeReadMarks& take) override
     {
-        m_dao->walkReadMarks(roomId, userId, firstId, take);
+        m_dao->walkReadMarks(roomId, firstId, take);
     }
     FlatSet<qint64> selectUserIdsWhoCreatedTextMessagesInRoom(qint64 roomId) override
     {

@@ -62,33 +62,68 @@ UnreadTextMessagesSummaryCache::Unread& UnreadTextMessagesSummaryCache::hold(qin
     return *m_unreadByUserId.insert(userId, unread);
 }
 
+// After a start everybody asks at once. So one walk through a room serves all who have got as far in it.
 void UnreadTextMessagesSummaryCache::load(qint64 userId, qint64 roomId, Slice* slice)
 {
-    Unread& unread = hold(userId);
-    const auto next = unread.m_nextIdByRoomId.find(roomId);
-    if (next == unread.m_nextIdByRoomId.end())
+    const std::optional<qint64> firstId = hold(userId).nextId(roomId);
+    if (!firstId)
         return;
 
-    FlatSet<qint64>& ids = unread.m_idsByRoomId[roomId];
-    m_dao->walkReadMarks(roomId, userId, *next, [&](qint64 id, bool isRead) {
-        if (!isRead)
-            ids.insert(id);
-        *next = id + 1;
+    struct Reader
+    {
+        qint64 m_userId;
+        Unread* m_unread;
+        FlatSet<qint64>* m_ids;
+    };
+    QList<Reader> readers;
+    for (auto held = m_unreadByUserId.begin(); held != m_unreadByUserId.end(); ++held) {
+        if (held->nextId(roomId) == firstId)
+            readers.append({held.key(), &*held, &held->m_idsByRoomId[roomId]});
+    }
+
+    qint64 nextId = *firstId;
+    m_dao->walkReadMarks(roomId, *firstId, [&](qint64 id, const TextMessageReadTimestamps& marks) {
+        for (const Reader& reader : std::as_const(readers)) {
+            if (!marks.contains(reader.m_userId))
+                reader.m_ids->insert(id);
+        }
+        nextId = id + 1;
         --slice->m_messagesLeft;
         return !slice->isFull();
     });
-    if (ids.isEmpty())
-        unread.m_idsByRoomId.remove(roomId);
-    if (!slice->isFull())
-        unread.m_nextIdByRoomId.erase(next);
+
+    const bool isAtTheEnd = !slice->isFull();
+    if (isAtTheEnd)
+        m_begunRoomIds.remove(roomId);
+    else
+        m_begunRoomIds.insert(roomId);
+    for (const Reader& reader : std::as_const(readers)) {
+        if (reader.m_ids->isEmpty())
+            reader.m_unread->m_idsByRoomId.remove(roomId);
+        if (isAtTheEnd)
+            reader.m_unread->m_nextIdByRoomId.remove(roomId);
+        else
+            reader.m_unread->m_nextIdByRoomId.insert(roomId, nextId);
+    }
 }
 
 bool UnreadTextMessagesSummaryCache::loadAll(qint64 userId, Slice slice)
 {
     const QMap<qint64, qint64>& unfinished = hold(userId).m_nextIdByRoomId;
     while (!unfinished.isEmpty() && !slice.isFull())
-        load(userId, unfinished.firstKey(), &slice);
+        load(userId, chooseRoom(unfinished), &slice);
     return unfinished.isEmpty();
+}
+
+// Who comes while others are in the middle of a room leaves it for later, when more will be waiting for it,
+// and begins with one in which they can join him.
+qint64 UnreadTextMessagesSummaryCache::chooseRoom(const QMap<qint64, qint64>& nextIdByRoomId) const
+{
+    for (const auto& [roomId, nextId] : nextIdByRoomId.asKeyValueRange()) {
+        if (nextId != FromTheBeginning || !m_begunRoomIds.contains(roomId))
+            return roomId;
+    }
+    return nextIdByRoomId.firstKey();
 }
 
 void UnreadTextMessagesSummaryCache::onInserted(const TextMessage& message)

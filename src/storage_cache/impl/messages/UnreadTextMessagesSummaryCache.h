@@ -38,7 +38,11 @@ public:
     void removeAllTextMessageIds(qint64 userId, const FlatSet<qint64>& textMessageIds);
     void removeTextMessageIdsByUserIdAndRoomId(qint64 userId, qint64 roomId);
 
-    void clear() { m_unreadByUserId.clear(); }
+    void clear()
+    {
+        m_unreadByUserId.clear();
+        m_begunRoomIds.clear();
+    }
     qsizetype size() const { return m_unreadByUserId.size(); }
 
     QByteArray toByteArray() const;
@@ -58,6 +62,13 @@ private:
 
         // The rooms that are not loaded to their end, and where to go on.
         QMap<qint64, qint64> m_nextIdByRoomId = {};
+
+        // Nothing for any other room.
+        std::optional<qint64> nextId(qint64 roomId) const
+        {
+            const auto next = m_nextIdByRoomId.constFind(roomId);
+            return next == m_nextIdByRoomId.cend() ? std::nullopt : std::optional(*next);
+        }
     };
 
     Unread& hold(qint64 userId);
@@ -65,6 +76,7 @@ private:
 
     // Whether nothing is left to load.
     bool loadAll(qint64 userId, Slice slice);
+    qint64 chooseRoom(const QMap<qint64, qint64>& nextIdByRoomId) const;
 
     static void markRead(IdsByRoomId& unread, qint64 roomId, const FlatSet<qint64>& textMessageIds);
     static void followReadMarks(qint64 userId, IdsByRoomId& unread, const TextMessage& message);
@@ -76,6 +88,7 @@ private:
     UserDao* m_users;
     UserToRoomRelationDao* m_memberships;
     QHash<qint64, Unread> m_unreadByUserId;
+    FlatSet<qint64> m_begunRoomIds; // rooms of which a slice has been loaded, but not the last
     QDeadlineTimer m_pause;
 };
 
