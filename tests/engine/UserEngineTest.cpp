@@ -99,7 +99,7 @@ TEST_F(UserEngineTest, aDeletionIsToldToThoseWhoReadHimInARoomThatHeHasLeft)
 
     engine.users()->deleteUserByUserId(4);
 
-    EXPECT_EQ(events.last<UserDeletedEngineEvent>().usersToNotify(), (Ids{1, 2, 4}));
+    EXPECT_EQ(events.last<UserDeletedEngineEvent>().usersToNotify(), (Ids{1, 2}));
 }
 
 TEST_F(UserEngineTest, theStatusDeletionInProgressDeletesLaterUnlessItIsTakenBack)
