@@ -2,6 +2,7 @@
 #include "support/FileSizeLimit.h"
 #include "support/LogCapture.h"
 #include "support/Test.h"
+#include "support/Wait.h"
 
 #include <QDateTime>
 #include <QTemporaryDir>
@@ -151,9 +152,10 @@ TEST_F(ApplicationLoggerTest, goesOnWhenSomebodyTruncatesOrDeletesItsFiles)
     EXPECT_FALSE(files()[0].contains('\0'));
 
     ASSERT_TRUE(QDir(config.m_logFilesDirectory).removeRecursively());
-    write("deleted");
-    ASSERT_EQ(files().size(), 1);
-    EXPECT_TRUE(files()[0].endsWith("deleted\r\n"));
+    EXPECT_TRUE(waitUntil([&] {
+        write("deleted");
+        return files().size() == 1 && files()[0].endsWith("deleted\r\n");
+    }));
 }
 
 TEST_F(ApplicationLoggerTest, keepsTheOldFilesWhileTheDiskIsFull)

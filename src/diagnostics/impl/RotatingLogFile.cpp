@@ -6,6 +6,12 @@
 
 #include <sys/stat.h>
 
+namespace {
+
+constexpr int LookIntervalMs = 1000;
+
+} // namespace
+
 LogFolder RotatingLogFile::folder(const ApplicationLoggerConfig& config)
 {
     return LogFolder({config.m_logFilesDirectory, LogFolder::inApplicationData("logs")},
@@ -14,24 +20,30 @@ LogFolder RotatingLogFile::folder(const ApplicationLoggerConfig& config)
 
 void RotatingLogFile::write(const ApplicationLoggerConfig& config, const QByteArray& line)
 {
-    qint64 size = 0;
-    if (struct stat file = {}; m_file.isOpen() && fstat(m_file.handle(), &file) == 0) {
-        // Nobody would find the lines to come in a file that has been deleted.
-        if (file.st_nlink == 0 || file.st_size > config.m_logFileMaximumSizeInBytes)
-            m_file.close();
-        else
-            size = file.st_size;
-    }
+    if (m_size > config.m_logFileMaximumSizeInBytes || isFoundDeleted())
+        m_file.close();
     if (!m_file.isOpen() && !beginFile(config))
         return;
 
+    const bool isFirst = m_size == 0;
+    m_size += line.size();
     if (m_file.write(line) == line.size())
         return;
 
     // On a full disk every line ends here. Empty files would soon have pushed out those that tell why.
     m_file.close();
-    if (size == 0)
+    if (isFirst)
         m_file.remove();
+}
+
+// Nobody would find the lines to come in a deleted file.
+bool RotatingLogFile::isFoundDeleted()
+{
+    if (!m_file.isOpen() || !m_nextLook.hasExpired())
+        return false;
+    m_nextLook.setRemainingTime(LookIntervalMs);
+    struct stat file = {};
+    return fstat(m_file.handle(), &file) == 0 && file.st_nlink == 0;
 }
 
 bool RotatingLogFile::beginFile(const ApplicationLoggerConfig& config)
@@ -43,6 +55,7 @@ bool RotatingLogFile::beginFile(const ApplicationLoggerConfig& config)
     if (!m_file.open(QIODevice::Append | QIODevice::NewOnly | QIODevice::Unbuffered))
         return false;
 
+    m_size = 0;
     logs.removeAllButNewest(config.m_logFilesMaximumNumber);
     return true;
 }

@@ -5,6 +5,7 @@
 
 #include "diagnostics/impl/LogFolder.h"
 
+#include <QDeadlineTimer>
 #include <QFile>
 
 struct ApplicationLoggerConfig;
@@ -20,6 +21,10 @@ public:
 
 private:
     [[nodiscard]] bool beginFile(const ApplicationLoggerConfig& config);
+    bool isFoundDeleted();
 
     QFile m_file;
+    // Both spare a second system call for every line.
+    qint64 m_size = 0;
+    QDeadlineTimer m_nextLook;
 };

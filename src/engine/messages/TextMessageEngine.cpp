@@ -18,19 +18,29 @@ namespace {
 // Each slice ends with a commit, so shorter ones would wait for the disk more than they work.
 constexpr int DeletionSliceMs = 40;
 
-// The message and all below it: each behind its own replies, and those in ascending order. Any member can
-// make a chain of replies as long as he likes, so there is no recursion. He can also close it into a ring,
-// but as a message has one parent, a ring can only lead back to the first.
-QList<qint64> deletionOrder(const DiscussionChart& chart, qint64 firstId)
+// The message and all below it, or as many as are wanted of them: each behind its own replies, and those in
+// ascending order. Any member can make a chain of replies as long as he likes, so there is no recursion. He
+// can also close it into a ring, but as a message has one parent, a ring can only lead back to the first.
+QList<qint64> deletionOrder(const DiscussionChart& chart, qint64 firstId, qsizetype maxCount)
 {
+    struct Visit
+    {
+        qint64 m_id;
+        bool m_areRepliesVisited = false;
+    };
+    QList<Visit> pending{Visit{firstId}};
     QList<qint64> order;
-    QList<qint64> pending{firstId};
-    while (!pending.isEmpty()) {
-        const qint64 id = pending.takeLast();
-        order.prepend(id);
-        for (const qint64 replyId : chart.childrenTextMessageIds(id)) {
-            if (replyId != firstId)
-                pending.append(replyId);
+    while (!pending.isEmpty() && order.size() < maxCount) {
+        const qint64 id = pending.constLast().m_id;
+        if (std::exchange(pending.last().m_areRepliesVisited, true)) {
+            order.append(id);
+            pending.removeLast();
+            continue;
+        }
+        const QList<qint64> replyIds = chart.childrenTextMessageIds(id).toList();
+        for (auto replyId = replyIds.crbegin(); replyId != replyIds.crend(); ++replyId) {
+            if (*replyId != firstId)
+                pending.append(Visit{*replyId});
         }
     }
     return order;
@@ -97,7 +107,8 @@ bool TextMessageEngine::deleteTextMessageByTextMessageId(qint64 textMessageId)
         return refuse(EngineError::msgTextMessageNotFoundByTextMessageId(textMessageId));
 
     // The chart is let go before the first deletion, which would otherwise have to copy it.
-    const QList<qint64> ids = deletionOrder(discussionChartByRoomId(message.m_roomId), textMessageId);
+    const QList<qint64> ids = deletionOrder(discussionChartByRoomId(message.m_roomId), textMessageId,
+                                            std::numeric_limits<qsizetype>::max());
     for (const qint64 id : ids)
         removeIfStored(id);
     return true;
@@ -110,8 +121,9 @@ bool TextMessageEngine::deletePartOfTextMessage(qint64 textMessageId)
         return true;
 
     const QDeadlineTimer end(DeletionSliceMs);
-    const QList<qint64> ids = deletionOrder(discussionChartByRoomId(message.m_roomId), textMessageId);
-    for (const qint64 id : ids.first(std::min(ids.size(), RoomEngine::MessagesPerStep))) {
+    const QList<qint64> ids =
+        deletionOrder(discussionChartByRoomId(message.m_roomId), textMessageId, RoomEngine::MessagesPerStep);
+    for (const qint64 id : ids) {
         removeIfStored(id);
         if (end.hasExpired())
             break;
