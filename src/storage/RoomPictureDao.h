@@ -12,10 +12,6 @@ public:
     virtual void deleteRoomPictureByRoomId(qint64 roomId) = 0;
     virtual RoomPicture findRoomPictureByRoomId(qint64 roomId) = 0;
 
-    // Tells a client whether its copies are current: it covers which room has a picture and when that
-    // changed.
-    virtual QByteArray roomPicturesChecksumByRoomIds(const FlatSet<qint64>& roomIds) = 0;
-
     // -1 without a picture.
     virtual qint64 roomPictureLastModifiedUtcMillisByRoomId(qint64 roomId) = 0;
     virtual qint64 roomPictureCount() = 0;

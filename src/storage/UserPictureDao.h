@@ -12,9 +12,6 @@ public:
     virtual void deleteUserPictureByUserId(qint64 userId) = 0;
     virtual UserPicture findUserPictureByUserId(qint64 userId) = 0;
 
-    // Tells a client whether its copies are current: it covers who has a picture and when that changed.
-    virtual QByteArray usersPicturesChecksumByUsersIds(const FlatSet<qint64>& userIds) = 0;
-
     // -1 without a picture.
     virtual qint64 userPictureLastModifiedUtcMillisByUserId(qint64 userId) = 0;
     virtual qint64 userPictureCount() = 0;

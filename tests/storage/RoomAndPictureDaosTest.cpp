@@ -3,23 +3,12 @@
 #include "storage/RoomPictureDao.h"
 #include "storage/UserPictureDao.h"
 
-#include <QCryptographicHash>
-
 using testing::ElementsAre;
 
 namespace {
 
 using Rooms = StorageFixture;
 using Pictures = StorageFixture;
-
-QByteArray sha1(const QByteArray& bytes)
-{
-    return QCryptographicHash::hash(bytes, QCryptographicHash::Sha1);
-}
-
-// Picture 1 changed at 7, picture 2 at 9.
-const QByteArray checksumOfBoth =
-    sha1(hex("0100000000000000 0700000000000000 0200000000000000 0900000000000000"));
 
 } // namespace
 
@@ -59,8 +48,6 @@ TEST_F(Pictures, ofUsers)
 
     EXPECT_EQ(dao->findUserPictureByUserId(2), picture(2, 9));
     EXPECT_EQ(dao->userPictureLastModifiedUtcMillisByUserId(2), 9);
-    EXPECT_EQ(dao->usersPicturesChecksumByUsersIds({1, 2, 3}), checksumOfBoth);
-    EXPECT_EQ(dao->usersPicturesChecksumByUsersIds({}), sha1(""));
 
     dao->deleteUserPictureByUserId(2);
     EXPECT_TRUE(dao->findUserPictureByUserId(2).isNull());
@@ -78,8 +65,6 @@ TEST_F(Pictures, ofRooms)
     };
     dao->insertOrReplaceRoomPicture(picture(1, 7));
     dao->insertOrReplaceRoomPicture(picture(2, 9));
-    EXPECT_EQ(dao->roomPicturesChecksumByRoomIds({1, 2, 3}), checksumOfBoth);
-    EXPECT_EQ(dao->roomPicturesChecksumByRoomIds({3}), sha1(""));
 
     dao->deleteRoomPictureByRoomId(1);
     dao->insertOrReplaceRoomPicture(picture(2, 0));

@@ -1,6 +1,5 @@
 #include "storage/RoomPictureDao.h"
 
-#include "common/Sha1.h"
 #include "storage/sqlite/dao/Daos.h"
 #include "storage/sqlite/dao/SqlDao.h"
 
@@ -24,13 +23,6 @@ public:
     RoomPicture findRoomPictureByRoomId(qint64 roomId) override
     {
         return first<RoomPicture>("SELECT * FROM ROOM_PICTURE WHERE ROOM_ID = ?", roomId);
-    }
-
-    QByteArray roomPicturesChecksumByRoomIds(const FlatSet<qint64>& roomIds) override
-    {
-        const IdToTimeMap pictures(all<IdAndTime>(
-            {"SELECT ROOM_ID, LAST_MODIFIED_UTC_MILLIS FROM ROOM_PICTURE WHERE ROOM_ID IN (%1)", roomIds}));
-        return Sha1::hash(pictures.bytes());
     }
 
     qint64 roomPictureLastModifiedUtcMillisByRoomId(qint64 roomId) override

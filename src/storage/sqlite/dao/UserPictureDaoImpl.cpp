@@ -1,6 +1,5 @@
 #include "storage/UserPictureDao.h"
 
-#include "common/Sha1.h"
 #include "storage/sqlite/dao/Daos.h"
 #include "storage/sqlite/dao/SqlDao.h"
 
@@ -24,13 +23,6 @@ public:
     UserPicture findUserPictureByUserId(qint64 userId) override
     {
         return first<UserPicture>("SELECT * FROM USER_PICTURE WHERE USER_ID = ?", userId);
-    }
-
-    QByteArray usersPicturesChecksumByUsersIds(const FlatSet<qint64>& userIds) override
-    {
-        const IdToTimeMap pictures(all<IdAndTime>(
-            {"SELECT USER_ID, LAST_MODIFIED_UTC_MILLIS FROM USER_PICTURE WHERE USER_ID IN (%1)", userIds}));
-        return Sha1::hash(pictures.bytes());
     }
 
     qint64 userPictureLastModifiedUtcMillisByUserId(qint64 userId) override
