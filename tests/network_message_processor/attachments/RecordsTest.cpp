@@ -2,7 +2,10 @@
 #include "client_server_protocol/messages/Synchronisation.h"
 #include "client_server_protocol/messages/TextMessageHistory.h"
 #include "client_server_protocol/messages/TextMessages.h"
+#include "common/CommitQueue.h"
+#include "engine/EngineEvents.h"
 #include "engine/messages/TextMessageEngine.h"
+#include "engine/rooms/RoomEngine.h"
 #include "model/sync/SummaryChecksum.h"
 #include "support/server/AttachmentFixture.h"
 
@@ -105,6 +108,29 @@ TEST_F(AttachmentRecords, takeAMessageWithThemThatHasNothingElse)
     anns.ask<DeleteAttachmentRequest>(second);
     EXPECT_EQ(bobs.waitFor<AttachmentDeletedEvent>().attachmentId(), second);
     EXPECT_EQ(bobs.waitFor<TextMessageDeletedEvent>().textMessageId(), bare);
+}
+
+TEST_F(AttachmentRecords, takeALongDiscussionWithThemInParts)
+{
+    const qint64 bare = addTextMessage(ann, room, "").m_textMessageId;
+    const qint64 id = attach(bare);
+    for (int i = 0; i < RoomEngine::MessagesPerStep; ++i) {
+        engine()->textMessageEngine()->createTextMessage(bob.m_userId, room.m_roomId, bare,
+                                                         TextMessageType::Regular, TextMarkupType::TextPlain,
+                                                         "Thanks", TextMessageProperties());
+    }
+
+    bool isInOneGo = true;
+    const auto lookAfterCommit = [&](const EngineEvent& event) {
+        visit(event, [&](const AttachmentDeletedEngineEvent&) {
+            engine()->commitQueue()->afterCommit(engine(), [&] { isInOneGo = message(bare).isNull(); });
+        });
+    };
+    const auto connection = QObject::connect(engine(), &Engine::engineEvent, lookAfterCommit);
+    EXPECT_FALSE(anns.ask<DeleteAttachmentRequest>(id).error().hasError());
+    QObject::disconnect(connection);
+    EXPECT_FALSE(isInOneGo);
+    EXPECT_TRUE(message(bare).isNull());
 }
 
 TEST_F(AttachmentRecords, areBroughtIntoStepByChecksumsPagesAndTimes)

@@ -9,6 +9,7 @@
 #include "engine/messages/TextMessageEngine.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
+#include "network_message_processor/handlers/messages/MessageDeletion.h"
 
 namespace handlers {
 namespace {
@@ -46,21 +47,24 @@ CreateAttachmentResponse createAttachment(const CreateAttachmentRequest& request
 }
 
 // A message that was nothing but this file goes with it.
-DeleteAttachmentResponse deleteAttachment(const DeleteAttachmentRequest& request,
-                                          const RequestContext& context)
+void deleteAttachment(const DeleteAttachmentRequest& request, const RequestContext& context,
+                      Reply<DeleteAttachmentResponse> reply)
 {
     AttachmentEngine* attachments = context.engine()->attachmentEngine();
-    TextMessageEngine* messages = context.engine()->textMessageEngine();
     const qint64 messageId = attachmentOf(request.attachmentId(), context).m_textMessageId;
-    const TextMessage message = messages->findTextMessageByTextMessageId(messageId);
+    const TextMessage message =
+        context.engine()->textMessageEngine()->findTextMessageByTextMessageId(messageId);
     attachments->deleteAttachmentByAttachmentId(request.attachmentId());
 
+    const auto answer = [requestId = request.requestId(),
+                         reply = std::make_shared<Reply<DeleteAttachmentResponse>>(std::move(reply))] {
+        reply->send(DeleteAttachmentResponse(requestId, ResponseError()));
+    };
     if (message.m_text.isEmpty() && attachments->attachmentsByTextMessageId(messageId).isEmpty()
         && mayDeleteTextMessage(Asker(context.userId(), context.engine()), messageId).isGranted())
-        messages->deleteTextMessageByTextMessageId(messageId);
-    else
-        makeUnreadForOthers(message, context);
-    return DeleteAttachmentResponse(request.requestId(), ResponseError());
+        return deleteMessageInSlices(messageId, context, answer);
+    makeUnreadForOthers(message, context);
+    answer();
 }
 
 MoveAttachmentToAnotherTextMessageResponse

@@ -8,6 +8,7 @@
 #include "network_message_processor/LongWork.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
+#include "network_message_processor/handlers/messages/MessageDeletion.h"
 
 #include <QDateTime>
 
@@ -116,22 +117,14 @@ UpdateTextMessageResponse updateMessage(const UpdateTextMessageRequest& request,
     return UpdateTextMessageResponse(request.requestId(), request.textMessageId());
 }
 
-// Its replies go with it, and are found in the chart of the room. There can be tens of thousands, and each is
-// announced to every member: they go in slices. Should the server be stopped meanwhile, the message is left
-// with the rest of them, and can be deleted again.
 void deleteMessage(const DeleteTextMessageRequest& request, const RequestContext& context,
                    Reply<DeleteTextMessageResponse> reply)
 {
-    TextMessageEngine* messages = context.engine()->textMessageEngine();
-    const qint64 roomId = messages->findTextMessageByTextMessageId(request.textMessageId()).m_roomId;
-    workInSlices(context, [=, hold = holdBackRequester(context),
+    deleteMessageInSlices(request.textMessageId(), context,
+                          [requestId = request.requestId(),
                            reply = std::make_shared<Reply<DeleteTextMessageResponse>>(std::move(reply))] {
-        if (!messages->preloadDiscussionChart(roomId)
-            || !messages->deletePartOfTextMessage(request.textMessageId()))
-            return Progress::Unfinished;
-        reply->send(DeleteTextMessageResponse(request.requestId()));
-        return Progress::Done;
-    });
+                              reply->send(DeleteTextMessageResponse(requestId));
+                          });
 }
 
 // A new issue is the requester's to deal with, and a new meeting begins now.
@@ -200,6 +193,18 @@ SetTextMessageUserReactionResponse react(const SetTextMessageUserReactionRequest
 }
 
 } // namespace
+
+void deleteMessageInSlices(qint64 textMessageId, const RequestContext& context, std::function<void()> then)
+{
+    TextMessageEngine* messages = context.engine()->textMessageEngine();
+    const qint64 roomId = messages->findTextMessageByTextMessageId(textMessageId).m_roomId;
+    workInSlices(context, [=, hold = holdBackRequester(context)] {
+        if (!messages->preloadDiscussionChart(roomId) || !messages->deletePartOfTextMessage(textMessageId))
+            return Progress::Unfinished;
+        then();
+        return Progress::Done;
+    });
+}
 
 HandlerRows textMessageRows()
 {
