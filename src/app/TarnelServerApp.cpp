@@ -37,8 +37,8 @@ void configureLogger(const QString& logDir)
     ApplicationLogger* const logger = ApplicationLogger::global();
     logger->setConfig(config);
 
-    // That has logged a few lines. A directory that somebody else has made may not take them.
-    if (config.m_writeLogEventsToLogFile && logger->logFilesListedByTime().isEmpty())
+    // Somebody else may have made the directory: often root, before the server became a service.
+    if (config.m_writeLogEventsToLogFile && !QTemporaryFile(logger->logDir().filePath("probe")).open())
         qWarning() << "Cannot write log files into:" << logger->logDir().path();
 }
 

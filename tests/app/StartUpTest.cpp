@@ -43,6 +43,13 @@ bool isAsleep(qint64 processId)
     return record.open(QIODevice::ReadOnly) && record.readAll().contains(") S ");
 }
 
+// As Linux makes it when the disk has failed.
+QStringList withReadOnlyDirectory(const QString& path, const QStringList& command)
+{
+    const char* script = R"(mount --bind "$0" "$0" && mount -o remount,bind,ro "$0" && exec "$@")";
+    return QStringList{"--map-root-user", "--mount", "sh", "-c", script, path} + command;
+}
+
 } // namespace
 
 TEST(StartUp, createsAPrivateStorageDirectoryAndLogsToFilesWhenAsked)
@@ -92,14 +99,6 @@ TEST(StartUp, takesTheDatabaseFromADeadServerButNotFromALivingOne)
     EXPECT_TRUE(Program(TARNEL_SERVER, argumentsWith(storage.path())).waitForOutput(lockedAndGoingOn));
 }
 
-TEST(StartUp, complainsOfALogDirectoryThatTakesNoFiles)
-{
-    Program server(TARNEL_SERVER, argumentsWith("/dev/null") << "--log-dir"
-                                                             << "/proc");
-    EXPECT_EQ(server.waitForExit(), 1);
-    EXPECT_THAT(server.errorOutput().toStdString(), HasSubstr(R"( - Cannot write log files into: "/proc")"));
-}
-
 TEST(StartUp, saysOnTheConsoleAndInTheLogFileWhyADatabaseIsOfNoUse)
 {
     const QTemporaryDir storage;
@@ -117,21 +116,31 @@ TEST(StartUp, saysOnTheConsoleAndInTheLogFileWhyADatabaseIsOfNoUse)
         EXPECT_THAT(text.toStdString(), HasSubstr(" - Cannot use the database: file is not a database; "));
 }
 
-// As Linux makes it when the disk has failed.
 TEST(StartUp, takesNoReadOnlyStorageDirectoryForALockedOne)
 {
     const QTemporaryDir storage;
     ASSERT_TRUE(QFile(storage.path() + LockName).open(QIODevice::WriteOnly));
-    const auto runReadOnly = [&](const QStringList& command) {
-        const char* script = R"(mount --bind "$0" "$0" && mount -o remount,bind,ro "$0" && exec "$@")";
-        return QStringList{"--map-root-user", "--mount", "sh", "-c", script, storage.path()} + command;
-    };
-    if (Program("unshare", runReadOnly({"true"})).waitForExit() != 0)
+    if (Program("unshare", withReadOnlyDirectory(storage.path(), {"true"})).waitForExit() != 0)
         GTEST_SKIP() << "This machine allows no mount namespaces.";
 
-    Program server("unshare", runReadOnly(QStringList{TARNEL_SERVER} + argumentsWith(storage.path())));
+    const QStringList command = QStringList{TARNEL_SERVER} + argumentsWith(storage.path());
+    Program server("unshare", withReadOnlyDirectory(storage.path(), command));
     EXPECT_EQ(server.waitForExit(), 1);
     EXPECT_THAT(server.errorOutput().toStdString(), HasSubstr(" - Cannot write the lock file: "));
+}
+
+TEST(StartUp, complainsOfALogDirectoryThatTakesNoMoreFiles)
+{
+    const QTemporaryDir logs;
+    ASSERT_TRUE(QFile(logs.filePath("old.log")).open(QIODevice::WriteOnly));
+    if (Program("unshare", withReadOnlyDirectory(logs.path(), {"true"})).waitForExit() != 0)
+        GTEST_SKIP() << "This machine allows no mount namespaces.";
+
+    const QStringList command =
+        QStringList{TARNEL_SERVER} + argumentsWith("/dev/null") + QStringList{"--log-dir", logs.path()};
+    Program server("unshare", withReadOnlyDirectory(logs.path(), command));
+    EXPECT_EQ(server.waitForExit(), 1);
+    EXPECT_THAT(server.errorOutput().toStdString(), HasSubstr(" - Cannot write log files into: "));
 }
 
 TEST(Server, survivesADatabaseFailureInOneEventAndUnlocksAtTheEnd)
