@@ -228,12 +228,14 @@ TEST_F(BadClient, isStillHeardWhileMerelyEventsWaitForIt)
 
 TEST_F(BadClient, thatSendsButNeverReadsIsCutOff)
 {
+    const OutgoingMessage news = ServerErrorEvent(QString(4 * MiB, 'x'));
+    news.frame(Compression::Forbidden); // while that is made, on a busy machine, the client would be silent
     m_pool->setTimeouts({.pingMs = 3'000});
     TestClient deaf(port());
     const QPointer connection(connectionOf(deaf));
     deaf.stopReading();
     for (int i = 0; i < 6; ++i)
-        connection->sendToClient(ServerErrorEvent(QString(4 * MiB, 'x')));
+        connection->sendToClient(news);
 
     EXPECT_TRUE(waitUntil([&] {
         deaf.send(TcpPingRequest(1, 0, 0));
