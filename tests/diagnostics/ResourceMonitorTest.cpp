@@ -72,6 +72,22 @@ TEST(Sampler, endsWithoutSittingOutItsPause)
     EXPECT_TRUE(waitUntil([&] { return hasSample; }));
 }
 
+TEST(Sampler, isBusyForAHundredthOfItsTimeAtMost)
+{
+    constexpr int DurationMs = 3;
+    const QObject listener;
+    QList<qint64> startTimes;
+    const auto fetch = [] {
+        const QVariant startTime = QDeadlineTimer::current().deadline();
+        QThread::msleep(DurationMs);
+        return startTime;
+    };
+    const auto sampler = Sampler::listen(
+        "a", fetch, &listener, [&](const QVariant& startTime) { startTimes += startTime.toLongLong(); }, 1);
+    ASSERT_TRUE(waitUntil([&] { return startTimes.size() == 2; }));
+    EXPECT_GE(startTimes[1] - startTimes[0], 100 * DurationMs);
+}
+
 TEST(CpuTicks, areReadByPositionWhateverTheNameOfTheProcess)
 {
     const CpuTicks ticks = CpuTicks::parse("cpu  1 2 4 8 16 32 64 128 256 512\ncpu0 9 9 9 9 9 9 9 9 9 9\n",

@@ -9,8 +9,9 @@
 
 namespace {
 
-// A slow sample, such as the walk over a large tree, is followed by a pause of so many times its duration.
-constexpr int PauseFactor = 10;
+// A slow sample, such as the walk over a large tree, is followed by a pause of so many times its duration: an
+// idle server must not keep a core and the disk busy with it.
+constexpr int PauseFactor = 100;
 
 QHash<QString, std::weak_ptr<Sampler>>& samplersBySubject()
 {
