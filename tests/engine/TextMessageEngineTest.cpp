@@ -145,6 +145,23 @@ TEST_F(TextMessageEngineTest, aDeletionGoesDepthFirstAndTakesAttachmentsBeforeTh
     EXPECT_EQ(storedRows(), rowsWithoutIt);
 }
 
+TEST_F(TextMessageEngineTest, aDeletionTakesVeryManyAttachmentsInOneStep)
+{
+    const QStringList rowsWithoutIt = storedRows();
+    const TextMessage message = engine.addMessage(ann, room);
+    Ids attachmentIds;
+    while (attachmentIds.size() <= 100)
+        attachmentIds.insert(engine.addAttachment(message).m_attachmentId);
+    addTransferTasks(engine.attachments()->findAttachmentByAttachmentId(1));
+    events.take();
+
+    EXPECT_TRUE(messages->deleteTextMessageByTextMessageId(1));
+
+    EXPECT_EQ(events.take().last(), "TextMessageDeleted 1");
+    EXPECT_EQ(events.last<ChatHistoryClearedEngineEvent>().deletedAttachmentIds(), attachmentIds);
+    EXPECT_EQ(storedRows(), rowsWithoutIt);
+}
+
 TEST_F(TextMessageEngineTest, aLongDiscussionCanBeDeletedInPartsBetweenWhichItGoesOn)
 {
     const TextMessage top = engine.addMessage(ann, room);

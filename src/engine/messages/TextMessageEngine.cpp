@@ -18,6 +18,10 @@ namespace {
 // Each slice ends with a commit, so shorter ones would wait for the disk more than they work.
 constexpr int DeletionSliceMs = 40;
 
+// Whoever hears of the deletion of one attachment may look at all that are left. For thousands that takes
+// minutes, so more than these go in one step, like those of a room's history.
+constexpr qsizetype MaxAttachmentsDeletedSingly = 100;
+
 // The message and all below it, or as many as are wanted of them: each behind its own replies, and those in
 // ascending order. Any member can make a chain of replies as long as he likes, so there is no recursion. He
 // can also close it into a ring, but as a message has one parent, a ring can only lead back to the first.
@@ -224,10 +228,14 @@ void TextMessageEngine::removeIfStored(qint64 textMessageId)
         return;
 
     AttachmentEngine* attachments = m_engine->attachmentEngine();
-    for (const Attachment& attachment : attachments->attachmentsByTextMessageId(textMessageId))
-        attachments->deleteAttachmentByAttachmentId(attachment.m_attachmentId);
-
-    m_storage->textMessageDao()->deleteTextMessageByTextMessageId(textMessageId);
+    const AttachmentSet attached = attachments->attachmentsByTextMessageId(textMessageId);
+    if (attached.size() > MaxAttachmentsDeletedSingly) {
+        m_engine->roomEngine()->deleteTextMessages(message.m_roomId, {textMessageId});
+    } else {
+        for (const Attachment& attachment : attached)
+            attachments->deleteAttachmentByAttachmentId(attachment.m_attachmentId);
+        m_storage->textMessageDao()->deleteTextMessageByTextMessageId(textMessageId);
+    }
     countAuthorsChanged(message);
     announce(TextMessageDeletedEngineEvent(message));
 }

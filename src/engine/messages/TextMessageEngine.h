@@ -29,7 +29,8 @@ public:
     [[nodiscard]] bool createTextMessage(const TextMessage& message);
     [[nodiscard]] bool updateTextMessage(const TextMessage& message);
 
-    // Its replies go first, to any depth, and before each message its attachments; each has its own event.
+    // Its replies go first, to any depth, and before each message its attachments; each has its own event,
+    // unless a message has very many attachments.
     // A failure of the database undoes none of these steps, whose files are gone: what is left is whole.
     bool deleteTextMessageByTextMessageId(qint64 textMessageId);
     // Does a few milliseconds of the same. True once the message has gone.
