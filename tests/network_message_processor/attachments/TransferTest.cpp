@@ -239,6 +239,7 @@ TEST_F(Transfer, givesAStrangerNothingAndTakesNothingFromHim)
     EXPECT_THAT(eves.askForServerError(AttachmentsRequest(1, PackedIdSet{id})).toStdString(), denied);
     EXPECT_THAT(eves.askForServerError(AppendAttachmentChunkRequest(1, id, 0, "x")).toStdString(), denied);
     EXPECT_TRUE(eves.ask<SetAttachmentThumbnailRequest>(id, "x").error().hasError());
+    EXPECT_EQ(sizeOnServer(eves, id), -1);
     EXPECT_THAT(eves.takeEverything(), IsEmpty());
     EXPECT_EQ(download(bobs, id), "sec");
     EXPECT_EQ(bobs.ask<AttachmentThumbnailRequest>(id).thumbnailImageData(), "picture");

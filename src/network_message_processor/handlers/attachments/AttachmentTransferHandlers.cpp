@@ -51,6 +51,7 @@ void readChunk(const AttachmentChunkRequest& request, const RequestContext& cont
                                                      length, reply.sendInTurn(answer));
 }
 
+// To anybody but the members of its room a file looks as if it did not exist.
 void fileInfo(const AttachmentFileInfoRequest& request, const RequestContext& context,
               Reply<AttachmentFileInfoResponse> reply)
 {
@@ -58,7 +59,9 @@ void fileInfo(const AttachmentFileInfoRequest& request, const RequestContext& co
         return AttachmentFileInfoResponse(request.requestId(), request.attachmentId(), size.has_value(),
                                           size.value_or(0));
     };
-    if (findAttachmentOrComplain(request.attachmentId(), context).isNull())
+    if (findAttachmentOrComplain(request.attachmentId(), context).isNull()
+        || mayDownloadAttachment(Asker(context.userId(), context.engine()), request.attachmentId())
+               .isDenied())
         return reply.send(answer(std::nullopt));
     context.attachmentFileStorage()->attachmentFileSize(request.attachmentId(), reply.sendInTurn(answer));
 }
