@@ -112,6 +112,23 @@ TEST_F(RoomEngineTest, clearingASpanTakesRepliesWithTheirMessageWhateverTheirTim
     EXPECT_EQ(engine.query("SELECT ATTACHMENT_ID FROM ATTACHMENT"), QStringList{"1"});
 }
 
+TEST_F(RoomEngineTest, clearingTakesRepliesToRepliesAndThoseWhoseMessageIsGone)
+{
+    const TextMessage bobs = engine.addMessage(bob, room); // created at 1000, the next at 2000 and so on
+    engine.addReply(ann, bobs);
+    engine.addReply(ann, bobs);
+    const TextMessage reply = engine.addReply(ann, engine.addMessage(ann, room));
+    engine.addReply(ann, engine.addReply(ann, reply));
+    const auto left = [&] { return engine.query("SELECT TEXT_MESSAGE_ID FROM TEXT_MESSAGE ORDER BY 1"); };
+    ASSERT_TRUE(engine.users()->deleteUserByUserId(bob.m_userId));
+    ASSERT_EQ(left(), (QStringList{"2", "3", "4", "5", "6", "7"}));
+
+    engine.rooms()->clearChatHistory(1, {3000, 5000});
+    EXPECT_EQ(left(), QStringList{"2"});
+    engine.rooms()->clearChatHistory(1, {0, 9000});
+    EXPECT_EQ(left(), QStringList());
+}
+
 TEST_F(RoomEngineTest, clearingAHistoryCannotReachIntoAnotherRoom)
 {
     engine.addMessage(ann, room);

@@ -71,9 +71,12 @@ TEST_F(TextMessageEngineTest, aReplyToAMessageOfAnotherRoomNeitherReachesItNorIs
 
     engine.rooms()->clearChatHistory(2, {0, 1'000'000});
     EXPECT_EQ(stored(1), foreign);
+    EXPECT_TRUE(stored(2).isNull());
     EXPECT_TRUE(stored(3).isNull());
+
+    ASSERT_TRUE(messages->createTextMessage(makeMessage(messages->nextTextMessageId(), 3, 2, "Re", 1)));
     messages->deleteTextMessageByTextMessageId(1);
-    EXPECT_FALSE(stored(2).isNull());
+    EXPECT_FALSE(stored(4).isNull());
 }
 
 TEST_F(TextMessageEngineTest, refusesBeforeItWrites)

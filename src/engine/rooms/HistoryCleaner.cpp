@@ -7,6 +7,10 @@
 #include "engine/settings/LocalDataItemEngine.h"
 #include "serialization/ArgReader.h"
 
+#include <QSet>
+
+#include <algorithm>
+
 namespace {
 
 // The answer to the request leaves first.
@@ -21,6 +25,23 @@ HistoryCleaner::HistoryCleaner(const EngineContext& context) : SubEngine(context
     m_timer.setSingleShot(true);
     m_timer.callOnTimeout([this] { clearNextPart(); });
     m_timer.start(DelayMs);
+}
+
+// Any member can make a chain of replies as long as he likes, or close it into a ring.
+QList<qint64> HistoryCleaner::withReplies(const QList<qint64>& textMessageIds, const DiscussionChart& chart)
+{
+    QList<qint64> ids = textMessageIds;
+    QSet<qint64> known(ids.begin(), ids.end());
+    for (qsizetype i = 0; i < ids.size(); ++i) {
+        for (const qint64 replyId : chart.childrenTextMessageIds(ids[i])) {
+            if (!known.contains(replyId)) {
+                known.insert(replyId);
+                ids.append(replyId);
+            }
+        }
+    }
+    std::ranges::reverse(ids);
+    return ids;
 }
 
 void HistoryCleaner::clear(qint64 roomId, const TimeRange& span)
@@ -64,7 +85,11 @@ bool HistoryCleaner::clearPartOf(const LocalDataItem& item)
     if (m_textMessageIdsLeft.isEmpty())
         return true;
     const qsizetype count = std::min(m_textMessageIdsLeft.size(), RoomEngine::MessagesPerStep);
-    rooms->deleteTextMessages(roomId, m_textMessageIdsLeft.first(count));
+    // Replies may have come since the list was made, and would be left without their message. The chart is
+    // let go before the first deletion, which would otherwise have to copy it.
+    const QList<qint64> textMessageIds = withReplies(
+        m_textMessageIdsLeft.first(count), m_engine->textMessageEngine()->discussionChartByRoomId(roomId));
+    rooms->deleteTextMessages(roomId, textMessageIds);
     m_textMessageIdsLeft.remove(0, count);
     return m_textMessageIdsLeft.isEmpty();
 }

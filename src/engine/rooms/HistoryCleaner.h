@@ -7,12 +7,16 @@
 
 #include <QTimer>
 
+struct DiscussionChart;
 struct LocalDataItem;
 
 class HistoryCleaner : public SubEngine
 {
 public:
     explicit HistoryCleaner(const EngineContext& context);
+
+    // With all replies below them. Those found under a message come before it.
+    static QList<qint64> withReplies(const QList<qint64>& textMessageIds, const DiscussionChart& chart);
 
     // Begins a moment later.
     void clear(qint64 roomId, const TimeRange& span);

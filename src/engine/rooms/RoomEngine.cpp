@@ -203,7 +203,6 @@ bool RoomEngine::isUserInRoom(qint64 userId, qint64 roomId) const
                 .isNull();
 }
 
-// Each top-level message of the span behind its replies.
 QList<qint64> RoomEngine::textMessageIdsToClear(qint64 roomId, const TimeRange& span) const
 {
     const Room room = findRoomByRoomId(roomId);
@@ -216,17 +215,30 @@ QList<qint64> RoomEngine::textMessageIdsToClear(qint64 roomId, const TimeRange& 
     TextMessageDao* messages = m_storage->textMessageDao();
     const EntityIdRange range = messages->topLevelTextMessageIdRangeByRoomIdAndCreatedTimeRange(roomId, span);
     const DiscussionChart chart = messages->discussionChartByRoomId(roomId);
+    const IdToTimeMap& created = chart.m_textMessageIdToCreatedUtcMillisMap;
 
+    // In steps, the newest messages go last: those are being replied to.
     QList<qint64> ids;
+    const auto addThread = [&](qint64 firstId) {
+        if (chart.hasChildren(firstId))
+            ids.append(HistoryCleaner::withReplies({firstId}, chart));
+        else
+            ids.append(firstId);
+    };
     for (const qint64 id : chart.m_topLevelTextMessageIds) {
-        if (!range.isInRange(id))
-            continue;
         // A chart may count as top-level whatever a reply has named as its parent: a message of another room,
         // for one, which the moderator of this room has no right to delete.
-        if (!chart.m_textMessageIdToCreatedUtcMillisMap.contains(id))
+        if (range.isInRange(id) && created.contains(id))
+            addThread(id);
+    }
+    // Replies outlive their message if its author is deleted. Each then stands for itself.
+    for (const auto& [parentId, replyIds] : chart.m_topLevelToChildrenMap.asKeyValueRange()) {
+        if (created.contains(parentId))
             continue;
-        ids.append(chart.childrenTextMessageIds(id).toList());
-        ids.append(id);
+        for (const qint64 id : replyIds) {
+            if (created.value(id) >= span.m_fromUtcInMillis && created.value(id) < span.m_toUtcInMillis)
+                addThread(id);
+        }
     }
     return ids;
 }

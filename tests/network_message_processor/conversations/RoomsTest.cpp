@@ -1,6 +1,7 @@
 #include "ConversationFixture.h"
 
 #include "client_server_protocol/messages/Pings.h"
+#include "support/storage/Entities.h"
 
 namespace {
 
@@ -182,6 +183,17 @@ TEST_F(LongHistory, isClearedEvenIfTheServerIsRestartedMeanwhile)
 
     EXPECT_TRUE(waitUntil([&] { return countLeft() == 1; })) << "the last was created at the end of the span";
     EXPECT_FALSE(storedRoom().isNull());
+}
+
+TEST_F(LongHistory, isClearedWithTheRepliesThatComeMeanwhile)
+{
+    logIn(ann).ask<ClearChatHistoryRequest>(roomId, TimeRange(0, Count));
+    ASSERT_TRUE(waitUntilHalfDone());
+    const qint64 parentId = messages()->textMessageIdToLastModifiedMap(roomId).keys().first();
+    ASSERT_TRUE(
+        messages()->createTextMessage(makeMessage(Count + 1, ann.m_userId, roomId, "Late", parentId)));
+
+    EXPECT_TRUE(waitUntil([&] { return countLeft() == 1; })) << "the last was created at the end of the span";
 }
 
 TEST_F(Rooms, historyIsClearedAfterTheAnswerBySpanOrByAge)
