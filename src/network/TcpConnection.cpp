@@ -54,6 +54,8 @@ void TcpConnection::clearUserSessionId()
 
 void TcpConnection::sendToClient(const OutgoingMessage& message, IfWritesLost ifLost)
 {
+    if (message.message().isResponse())
+        m_socketWorker->lane()->countAnswer(message.message().roughSize());
     afterCommit([worker = m_socketWorker, message] { worker->sendToClient(message); }, ifLost);
 }
 

@@ -39,16 +39,15 @@ protected:
     }
 
     // As after a request whose answer is made on another thread.
-    void restAfterEachMessage(const std::function<void(TcpConnection*)>& answer)
+    void restAfterEachMessage()
     {
-        const auto answerAside = [answer](const NetworkMessage& message, TcpConnection* connection) {
+        const auto workAside = [](const NetworkMessage& message, TcpConnection* connection) {
             if (!message.as<ServerErrorEvent>())
                 return;
             connection->beginWorkAside();
-            answer(connection);
             connection->endWorkAside();
         };
-        QObject::connect(m_pool.get(), &TcpConnectionPool::networkMessage, answerAside);
+        QObject::connect(m_pool.get(), &TcpConnectionPool::networkMessage, workAside);
     }
 
     TestClient m_stranger{port()};
@@ -199,7 +198,11 @@ TEST_F(BadClient, thatReadsLateStillGetsEveryAnswer)
 {
     constexpr int Count = 30;
     const OutgoingMessage answer = ServerCrashReportsResponse(1, QStringList(QString(4 * MiB, 'x')));
-    restAfterEachMessage([&](TcpConnection* connection) { connection->sendToClient(answer); });
+    const auto answerAtOnce = [&](const NetworkMessage& message, TcpConnection* connection) {
+        if (message.as<ServerErrorEvent>())
+            connection->sendToClient(answer);
+    };
+    QObject::connect(m_pool.get(), &TcpConnectionPool::networkMessage, answerAtOnce);
 
     m_stranger.stopReading();
     for (int i = 0; i < Count; ++i)
@@ -216,7 +219,7 @@ TEST_F(BadClient, thatReadsLateStillGetsEveryAnswer)
 
 TEST_F(BadClient, isStillHeardWhileMerelyEventsWaitForIt)
 {
-    restAfterEachMessage([](TcpConnection*) {});
+    restAfterEachMessage();
     m_stranger.stopReading();
     for (int i = 0; i < 6; ++i)
         m_connection->sendToClient(ServerErrorEvent(QString(4 * MiB, 'x')));
@@ -242,6 +245,28 @@ TEST_F(BadClient, thatSendsButNeverReadsIsCutOff)
         return !connection;
     }));
     EXPECT_TRUE(m_log.contains("The client has stopped reading"));
+}
+
+// However much the system has taken of the first answer that he does not read.
+TEST_F(BadClient, whoseRequestsWaitForItsReadingIsCutOff)
+{
+    m_pool->setTimeouts({.pingMs = 3'000});
+    const OutgoingMessage answer = ServerCrashReportsResponse(1, QStringList(QString(MiB, 'x')));
+    const auto answerAtOnce = [&](const NetworkMessage& message, TcpConnection* sender) {
+        if (message.as<ServerErrorEvent>())
+            sender->sendToClient(answer);
+    };
+    QObject::connect(m_pool.get(), &TcpConnectionPool::networkMessage, answerAtOnce);
+
+    const int countBefore = m_pool->connectionCount();
+    std::deque<TestClient> deaf;
+    for (int eighths = 0; eighths < 8; ++eighths) {
+        TcpConnection* connection = connectionOf(deaf.emplace_back(port()));
+        deaf.back().stopReading();
+        connection->sendToClient(ServerErrorEvent(QString(eighths * MiB / 8, 'x')));
+        deaf.back().sendRaw(TestClient::frameOf(ServerErrorEvent("request")).repeated(300));
+    }
+    EXPECT_TRUE(waitUntil([&] { return m_pool->connectionCount() == countBefore; }));
 }
 
 TEST_F(BadClient, cannotHoldMuchMemoryWithoutLoggingInHoweverOftenItConnects)

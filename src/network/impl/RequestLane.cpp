@@ -9,6 +9,9 @@ namespace {
 
 constexpr qint64 NanosecondsBetweenBreaks = 5'000'000;
 
+// What is kept in memory, such as a chart or a picture, is answered in no time, however large it is.
+constexpr qint64 AnswerSizeBetweenBreaks = 1024 * 1024;
+
 } // namespace
 
 RequestLane::RequestLane(Mailbox* mainMailbox, Mailbox::Task onBreak)
@@ -86,7 +89,8 @@ void RequestLane::takeTurn()
 // Work aside gives large answers at no cost to the main thread, whose time would never call for a break.
 bool RequestLane::isBreakDue() const
 {
-    return m_nanosecondsSinceBreak >= NanosecondsBetweenBreaks || m_hasWorkAsideEndedSinceBreak;
+    return m_nanosecondsSinceBreak >= NanosecondsBetweenBreaks
+           || m_answerSizeSinceBreak >= AnswerSizeBetweenBreaks || m_hasWorkAsideEndedSinceBreak;
 }
 
 void RequestLane::goOn(qint64 spentNanoseconds)
@@ -95,6 +99,7 @@ void RequestLane::goOn(qint64 spentNanoseconds)
     if (!isBreakDue())
         return askForTurn(&Mailbox::postFollowUp);
     m_nanosecondsSinceBreak = 0;
+    m_answerSizeSinceBreak = 0;
     m_hasWorkAsideEndedSinceBreak = false;
     m_onBreak();
 }

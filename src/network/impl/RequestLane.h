@@ -1,8 +1,8 @@
 // The way from one connection to the main thread. Its tasks run in their order, but in turns with those of
 // the other lanes: however many a client has waiting, only one of them stands before another client's.
 //
-// After some milliseconds of work a lane takes a break, so that the answers do not pile up faster than the
-// connection's thread can encode them.
+// After some milliseconds of work or a megabyte of answers a lane takes a break, so that the answers do not
+// pile up faster than the connection's thread can encode them and the client reads them.
 #pragma once
 
 #include "network/impl/Mailbox.h"
@@ -31,6 +31,9 @@ public:
     void beginWorkAside(int weight = 1) { m_workAside += weight; }
     void endWorkAside(int weight = 1);
 
+    // From the main thread, with the rough size of an answer that has been given.
+    void countAnswer(qsizetype size) { m_answerSizeSinceBreak += size; }
+
 private:
     void askForTurn(void (Mailbox::*post)(Mailbox::Task));
     void takeTurn();
@@ -40,6 +43,7 @@ private:
     Mailbox* const m_mainMailbox;
     const Mailbox::Task m_onBreak;
     qint64 m_nanosecondsSinceBreak = 0;
+    qint64 m_answerSizeSinceBreak = 0;
     bool m_hasWorkAsideEndedSinceBreak = false;
     int m_workAside = 0;
     bool m_isWaitingForWorkAside = false;

@@ -233,7 +233,9 @@ void TcpSocketWorker::flush()
         m_lane->endBreak();
     }
 
-    const bool wasBehind = std::exchange(m_isBehind, isConnected() && m_writer.backlogSize() > MaxUnreadSize);
+    // An answer of which a part is unread counts whole above. Whoever is held back for one is behind.
+    const bool isBehind = m_isBreakOver || m_writer.backlogSize() > MaxUnreadSize;
+    const bool wasBehind = std::exchange(m_isBehind, isConnected() && isBehind);
     if (m_isBehind && (sentSize > 0 || !wasBehind))
         m_standstillTimer.start();
     else if (wasBehind && !m_isBehind)

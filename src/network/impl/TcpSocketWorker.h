@@ -115,7 +115,7 @@ private:
     client_server_protocol::Compression m_compression = client_server_protocol::Compression::Forbidden;
     bool m_isTurnScheduled = false;
     bool m_isBreakOver = false;     // as soon as the client has read enough
-    bool m_isBehind = false;        // more than MaxUnreadSize waits for the client to read
+    bool m_isBehind = false;        // the client has to read before it is served on
     bool m_hasSecondChance = false; // to break its silence
     bool m_isDisconnectReported = false;
     bool m_isClosing = false;
