@@ -72,6 +72,7 @@ TEST_F(Camera, isNotHeldUpByAWatcherWhoNeverReads)
     for (qint64 sent = 0; sent < 3 * FrameWriter::MaxBacklogSize; sent += frame.m_encodedData.size()) {
         anns.ask<TransmitVideoFrameRequest>(frame);
         bobs.waitFor<VideoFrameEvent>();
+        bobs.catchUp(); // a client that only listens is cut off for its silence
     }
 
     if (!IsSanitized) {
