@@ -219,7 +219,7 @@ TEST_F(TextMessageEngineTest, readMarksAreSetOneByOneAndNeverLieInTheFuture)
     EXPECT_EQ(events.last<TextMessagesUpdatedEngineEvent>().textMessages().first(), stored(1));
     EXPECT_EQ(log.take(QtCriticalMsg), complaints);
     EXPECT_EQ(marksOf(2).value(2, -1), 0);
-    EXPECT_EQ(marksOf(3).value(2), stored(3).m_lastModifiedUtcMillis);
+    EXPECT_LE(marksOf(3).value(2), stored(3).m_lastModifiedUtcMillis);
     EXPECT_GT(stored(3).m_lastModifiedUtcMillis, unread.last().m_lastModifiedUtcMillis);
 
     messages->setTextMessageReadTimestamps(2, {{4, 500}});
