@@ -1,0 +1,92 @@
+#include "common/CommitQueue.h"
+#include "common/DataLayerException.h"
+#include "tasks/LongWorkScheduler.h"
+
+LongWorkRun::LongWorkRun(LongWorkScheduler* scheduler, LongWork<void> work, Terms terms)
+    : m_scheduler(scheduler),
+      m_work(std::make_unique<LongWork<void>>(std::move(work))),
+      m_terms(std::move(terms)),
+      m_next(m_work->m_handle)
+{
+    m_work->m_handle.promise().m_run = this;
+}
+
+LongWorkRun::~LongWorkRun() = default;
+
+bool LongWorkRun::wait(std::coroutine_handle<> next, Until until, int pauseMs)
+{
+    CommitQueue* commitQueue = m_scheduler->m_commitQueue;
+    const bool isNeedless = (until == Until::TimeIsNeeded && !m_endOfSlice.hasExpired())
+                            || (until == Until::Committed && !commitQueue->isTransactionOpen());
+    if (isNeedless)
+        return false;
+
+    const bool isReading = m_terms.m_pace == Pace::Reading;
+    const std::function<void()> goOn =
+        waitForWakeUp(next, isReading ? Requester::Waits : Requester::GoesOn);
+    if (until == Until::PauseHasEnded) {
+        QTimer::singleShot(pauseMs, m_scheduler, goOn);
+    } else if (isReading && until != Until::Committed) {
+        goOn();
+    } else {
+        commitQueue->afterCommit(m_scheduler, goOn, /*ifLost=*/[this, goOn] {
+            m_areWritesLost = true;
+            goOn();
+        });
+    }
+    return true;
+}
+
+std::function<void()> LongWorkRun::waitForWakeUp(std::coroutine_handle<> next, Requester requester)
+{
+    m_next = next;
+    m_isWaiting = true;
+    holdBack(requester);
+    return [run = shared_from_this()] { run->m_scheduler->add(run); };
+}
+
+void LongWorkRun::checkMayGoOn()
+{
+    if (std::exchange(m_areWritesLost, false))
+        throw DataLayerException("LongWorkRun", "What a long work has written is lost");
+    if (!mayGoOn())
+        throw LongWorkStopped();
+}
+
+bool LongWorkRun::mayGoOn() const
+{
+    return !m_terms.m_mayGoOn || m_terms.m_mayGoOn();
+}
+
+void LongWorkRun::waitToBegin()
+{
+    m_hasWaitedToBegin = true;
+    waitForWakeUp(m_next, Requester::Waits)();
+}
+
+void LongWorkRun::takeTurn(QDeadlineTimer endOfSlice)
+{
+    m_endOfSlice = endOfSlice;
+    m_isWaiting = false;
+    if (std::exchange(m_hasWaitedToBegin, false) && !mayGoOn())
+        return;
+
+    // One function after the other, since the compiler does not always turn the call of the next into a jump:
+    // a loop over functions that end at once would fill the stack.
+    while (m_next && !m_isWaiting)
+        std::exchange(m_next, nullptr).resume();
+    if (m_isWaiting)
+        return;
+    try {
+        m_work->m_handle.promise().rethrowIfFailed();
+    } catch (const LongWorkStopped&) {
+    }
+}
+
+void LongWorkRun::holdBack(Requester requester)
+{
+    if (!m_terms.m_holdBack || (m_hold && m_heldAs == requester))
+        return;
+    m_hold = m_terms.m_holdBack(requester);
+    m_heldAs = requester;
+}

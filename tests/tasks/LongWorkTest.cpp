@@ -1,0 +1,152 @@
+#include "common/CommitQueue.h"
+#include "common/DataLayerException.h"
+#include "support/Test.h"
+#include "support/Wait.h"
+#include "tasks/LongWorkScheduler.h"
+
+#include <QThread>
+
+namespace {
+
+using Pace = LongWorkRun::Pace;
+using Requester = LongWorkRun::Requester;
+
+struct LongWorkTest : testing::Test
+{
+    // Each step writes, and takes a slice of its own.
+    LongWork<> writeSteps(QString name, int count)
+    {
+        for (int i = 0; i < count; ++i) {
+            m_commitQueue.onTransactionBegun();
+            m_steps.append(name);
+            co_await nextTurn();
+        }
+        m_steps.append(name.toUpper());
+    }
+
+    bool endsWith(const QString& step)
+    {
+        return waitUntil([&] { return m_steps.endsWith(step); });
+    }
+
+    CommitQueue m_commitQueue;
+    LongWorkScheduler m_scheduler{&m_commitQueue};
+    QStringList m_steps;
+};
+
+LongWork<int> sumUpTo(int last)
+{
+    int sum = 0;
+    for (int i = 1; i <= last; ++i) {
+        sum += i;
+        co_await giveWay();
+    }
+    co_return sum;
+}
+
+} // namespace
+
+TEST_F(LongWorkTest, goesOnWhenItsWritesAreCommittedAndOthersHaveHadTheirTurn)
+{
+    m_scheduler.start(writeSteps("a", 2), {});
+    m_scheduler.start(writeSteps("b", 1), {});
+    runPendingEvents();
+    EXPECT_EQ(m_steps, (QStringList{"a", "b"}));
+
+    m_commitQueue.onTransactionEnded();
+    ASSERT_TRUE(endsWith("B"));
+    EXPECT_EQ(m_steps, (QStringList{"a", "b", "a", "B"}));
+
+    m_commitQueue.onTransactionEnded();
+    EXPECT_TRUE(endsWith("A"));
+}
+
+// Functions that end at once must not fill the stack either.
+TEST_F(LongWorkTest, awaitsTheResultsOfFunctions)
+{
+    const auto work = [](qint64* total) -> LongWork<> {
+        for (int i = 0; i < 100'000; ++i) {
+            LongWork<int> summing = sumUpTo(3);
+            *total += co_await summing;
+        }
+    };
+    qint64 total = 0;
+    m_scheduler.start(work(&total), {.m_pace = Pace::Reading});
+    EXPECT_TRUE(waitUntil([&] { return total == 600'000; }));
+}
+
+TEST_F(LongWorkTest, hasASliceForTheStepsOfALoop)
+{
+    const auto work = [](int* stepCount) -> LongWork<> {
+        while (!co_await giveWay()) {
+            ++*stepCount;
+            QThread::msleep(1);
+        }
+    };
+    int stepCount = 0;
+    m_scheduler.start(work(&stepCount), {.m_pace = Pace::Reading});
+    EXPECT_GE(stepCount, 1);
+    EXPECT_LE(stepCount, LongWorkScheduler::ReadingMs);
+}
+
+TEST_F(LongWorkTest, endsWhereItMayNotGoOn)
+{
+    const auto tidyUp = std::make_shared<bool>();
+    const auto work = [](QStringList* steps, std::shared_ptr<bool>) -> LongWork<> {
+        steps->append("begun");
+        co_await nextTurn();
+        steps->append("gone on");
+    };
+    m_scheduler.start(work(&m_steps, tidyUp), {.m_pace = Pace::Reading, .m_mayGoOn = [] { return false; }});
+    EXPECT_TRUE(waitUntil([&] { return tidyUp.use_count() == 1; }));
+    EXPECT_EQ(m_steps, (QStringList{"begun"}));
+}
+
+TEST_F(LongWorkTest, learnsThatItsWritesAreLost)
+{
+    const auto work = [](CommitQueue* commitQueue, QStringList* steps) -> LongWork<> {
+        try {
+            commitQueue->onTransactionBegun();
+            co_await committed();
+        } catch (const DataLayerException&) {
+            steps->append("lost");
+        }
+        co_await pauseFor(1);
+        steps->append("again");
+    };
+    m_scheduler.start(work(&m_commitQueue, &m_steps), {});
+    m_commitQueue.onRolledBack();
+    m_commitQueue.onTransactionEnded();
+    ASSERT_TRUE(endsWith("again"));
+    EXPECT_EQ(m_steps, (QStringList{"lost", "again"}));
+}
+
+TEST_F(LongWorkTest, waitsForWhatOthersFindOut)
+{
+    std::function<void(const QByteArray&)> receive;
+    const auto work = [](std::function<void(const QByteArray&)>* keep, QStringList* steps) -> LongWork<> {
+        auto early = answerOf<QByteArray>([](const auto& answer) { answer("early"); });
+        steps->append(co_await early);
+        auto late = answerOf<QByteArray>([=](const auto& answer) { *keep = answer; });
+        steps->append(co_await late);
+        auto threadName = onPool([] { return QString("pool"); });
+        steps->append(co_await threadName);
+        auto never = answerOf<QByteArray>([](const auto&) {});
+        steps->append(co_await never);
+    };
+    QList<Requester> holds;
+    const auto hold = std::make_shared<int>();
+    m_scheduler.start(work(&receive, &m_steps),
+                      {.m_pace = Pace::Reading, .m_holdBack = [&](Requester requester) {
+                           holds.append(requester);
+                           return hold;
+                       }});
+    EXPECT_EQ(m_steps, (QStringList{"early"}));
+    receive("late");
+    ASSERT_TRUE(endsWith("pool"));
+    EXPECT_EQ(holds, (QList{Requester::Waits, Requester::GoesOn, Requester::Waits}));
+
+    receive = nullptr;
+    EXPECT_TRUE(waitUntil([&] { return hold.use_count() == 1; }));
+    EXPECT_EQ(m_steps, (QStringList{"early", "late", "pool"}));
+}
