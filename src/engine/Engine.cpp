@@ -4,6 +4,7 @@
 #include "engine/ChangeCounter.h"
 #include "engine/attachments/AttachmentEngine.h"
 #include "engine/attachments/AttachmentTaskEngines.h"
+#include "engine/deletion/DeletionKeeper.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/RoomPictureEngine.h"
@@ -16,20 +17,23 @@
 #include "engine/users/UserPictureEngine.h"
 #include "engine/users/UserSessionSnapshotEngine.h"
 #include "storage/Storage.h"
+#include "tasks/LongWorkScheduler.h"
 
 struct Engine::Members
 {
     Members(Engine* engine, Storage* storage, const EngineDelays& delays)
         : context{engine, storage, &changes},
-          users(context, delays.userDeletionMs),
-          downloadTasks(context, delays.danglingTaskCheckMs)
+          longWork(storage->commitQueue(), [storage](const auto& read) { storage->readUnderOneLock(read); }),
+          downloadTasks(context, delays.danglingTaskCheckMs),
+          deletions(context, {delays.userDeletionMs, delays.deletionRetryMs})
     {
     }
 
     ChangeCounter changes;
     const EngineContext context;
+    LongWorkScheduler longWork;
 
-    UserEngine users;
+    UserEngine users{context};
     UserPictureEngine userPictures{context};
     RoomEngine rooms{context};
     RoomPictureEngine roomPictures{context};
@@ -42,6 +46,7 @@ struct Engine::Members
     ServerPropertyEngine serverProperties{context};
     UserSessionSnapshotEngine sessionSnapshots{context};
 
+    DeletionKeeper deletions;
     UsersToRoomsCharts charts{context};
     RoomsDisplayNamesWatcher roomNames{context};
 };
@@ -72,6 +77,7 @@ AttachmentDownloadTaskEngine* Engine::attachmentDownloadTaskEngine() const { ret
 LocalDataItemEngine*          Engine::localDataItemEngine() const          { return &m_members->localDataItems; }
 ServerPropertyEngine*         Engine::serverPropertyEngine() const         { return &m_members->serverProperties; }
 UserSessionSnapshotEngine*    Engine::userSessionSnapshotEngine() const    { return &m_members->sessionSnapshots; }
+DeletionKeeper*               Engine::deletionKeeper() const               { return &m_members->deletions; }
 UsersToRoomsCharts*           Engine::usersToRoomsCharts() const           { return &m_members->charts; }
 RoomsDisplayNamesWatcher*     Engine::roomsDisplayNamesWatcher() const     { return &m_members->roomNames; }
 // clang-format on
@@ -84,6 +90,11 @@ QString Engine::databaseFilePathName() const
 CommitQueue* Engine::commitQueue() const
 {
     return m_storage->commitQueue();
+}
+
+LongWorkScheduler* Engine::longWork() const
+{
+    return &m_members->longWork;
 }
 
 void Engine::readUnderOneLock(const std::function<void()>& read) const

@@ -22,7 +22,9 @@ class AttachmentDownloadTaskEngine;
 class AttachmentEngine;
 class AttachmentUploadTaskEngine;
 class CommitQueue;
+class DeletionKeeper;
 class LocalDataItemEngine;
+class LongWorkScheduler;
 class RoomEngine;
 class RoomPictureEngine;
 class RoomsDisplayNamesWatcher;
@@ -39,6 +41,7 @@ struct EngineDelays
 {
     int userDeletionMs = 1000; // from the status DeletionInProgress to the deletion
     int danglingTaskCheckMs = 3'600'000;
+    int deletionRetryMs = 5000; // after a failure of the database
 };
 
 class Engine : public QObject
@@ -63,6 +66,7 @@ public:
     ServerPropertyEngine* serverPropertyEngine() const;
     UserSessionSnapshotEngine* userSessionSnapshotEngine() const;
 
+    DeletionKeeper* deletionKeeper() const;
     UsersToRoomsCharts* usersToRoomsCharts() const;
     RoomsDisplayNamesWatcher* roomsDisplayNamesWatcher() const;
 
@@ -70,6 +74,9 @@ public:
 
     // An event is announced before its commit. What a listener makes of it for the world outside waits here.
     CommitQueue* commitQueue() const;
+
+    // Whatever takes more than some milliseconds goes through this: see LongWork.h.
+    LongWorkScheduler* longWork() const;
 
     // For work that may ask the database more than once: see Storage.
     void readUnderOneLock(const std::function<void()>& read) const;

@@ -25,7 +25,7 @@ protected:
     void addTransferTasks(const Attachment& attachment);
 
     LogCapture log;
-    TestEngine engine{{.userDeletionMs = 1, .danglingTaskCheckMs = 1}};
+    TestEngine engine{{.userDeletionMs = 1, .danglingTaskCheckMs = 1, .deletionRetryMs = 1}};
     const User ann = engine.addUser("ann");
     const User bob = engine.addUser("bob");
     const User cat = engine.addUser("cat");

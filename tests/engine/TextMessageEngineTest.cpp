@@ -165,24 +165,6 @@ TEST_F(TextMessageEngineTest, aDeletionTakesVeryManyAttachmentsInOneStep)
     EXPECT_EQ(storedRows(), rowsWithoutIt);
 }
 
-TEST_F(TextMessageEngineTest, aLongDiscussionCanBeDeletedInPartsBetweenWhichItGoesOn)
-{
-    const TextMessage top = engine.addMessage(ann, room);
-    for (int i = 0; i < RoomEngine::MessagesPerStep; ++i)
-        engine.addReply(bob, top);
-    events.take();
-
-    EXPECT_FALSE(messages->deletePartOfTextMessage(top.m_textMessageId));
-    EXPECT_EQ(events.take().value(0), "TextMessageDeleted 2");
-    EXPECT_EQ(stored(top.m_textMessageId), top);
-
-    engine.addReply(bob, top);
-    while (!messages->deletePartOfTextMessage(top.m_textMessageId)) {
-    }
-    EXPECT_EQ(events.take().last(), "TextMessageDeleted 1");
-    EXPECT_EQ(messages->textMessageCount(), 0);
-}
-
 TEST_F(TextMessageEngineTest, deletesRingsOfRepliesOfAnyLength)
 {
     qint64 first = 1;

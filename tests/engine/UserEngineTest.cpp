@@ -110,9 +110,7 @@ TEST_F(UserEngineTest, theStatusDeletionInProgressDeletesLaterUnlessItIsTakenBac
     engine.users()->updateUser(withStatus(cat, UserStatus::DeletionInProgress));
     EXPECT_EQ(engine.users()->allUsers().userIds(), (Ids{1, 2, 3}));
 
-    // That is the second of Cat's timers, and the last.
-    ASSERT_TRUE(waitUntil([&] { return log.contains("User not found by userId=3."); }));
-
+    ASSERT_TRUE(waitUntil([&] { return engine.users()->findUserByUserId(3).isNull(); }));
     EXPECT_EQ(engine.users()->allUsers().userIds(), (Ids{1, 2}));
 }
 

@@ -11,44 +11,12 @@
 #include "storage/TextMessageDao.h"
 
 #include <QDateTime>
-#include <QDeadlineTimer>
 
 namespace {
-
-// Each slice ends with a commit, so shorter ones would wait for the disk more than they work.
-constexpr int DeletionSliceMs = 40;
 
 // Whoever hears of the deletion of one attachment may look at all that are left. For thousands that takes
 // minutes, so more than these go in one step, like those of a room's history.
 constexpr qsizetype MaxAttachmentsDeletedSingly = 100;
-
-// The message and all below it, or as many as are wanted of them: each behind its own replies, and those in
-// ascending order. Any member can make a chain of replies as long as he likes, so there is no recursion. He
-// can also close it into a ring, but as a message has one parent, a ring can only lead back to the first.
-QList<qint64> deletionOrder(const DiscussionChart& chart, qint64 firstId, qsizetype maxCount)
-{
-    struct Visit
-    {
-        qint64 m_id;
-        bool m_areRepliesVisited = false;
-    };
-    QList<Visit> pending{Visit{firstId}};
-    QList<qint64> order;
-    while (!pending.isEmpty() && order.size() < maxCount) {
-        const qint64 id = pending.constLast().m_id;
-        if (std::exchange(pending.last().m_areRepliesVisited, true)) {
-            order.append(id);
-            pending.removeLast();
-            continue;
-        }
-        const QList<qint64> replyIds = chart.childrenTextMessageIds(id).toList();
-        for (auto replyId = replyIds.crbegin(); replyId != replyIds.crend(); ++replyId) {
-            if (*replyId != firstId)
-                pending.append(Visit{*replyId});
-        }
-    }
-    return order;
-}
 
 } // namespace
 
@@ -110,29 +78,38 @@ bool TextMessageEngine::deleteTextMessageByTextMessageId(qint64 textMessageId)
     if (message.isNull())
         return refuse(EngineError::msgTextMessageNotFoundByTextMessageId(textMessageId));
 
-    // The chart is let go before the first deletion, which would otherwise have to copy it.
-    const QList<qint64> ids = deletionOrder(discussionChartByRoomId(message.m_roomId), textMessageId,
-                                            std::numeric_limits<qsizetype>::max());
-    for (const qint64 id : ids)
-        removeIfStored(id);
+    for (const qint64 id : deletionOrder(textMessageId, std::numeric_limits<qsizetype>::max()))
+        deleteSingleTextMessage(id);
     return true;
 }
 
-bool TextMessageEngine::deletePartOfTextMessage(qint64 textMessageId)
+// Any member can make a chain of replies as long as he likes, so there is no recursion. He
+// can also close it into a ring, but as a message has one parent, a ring can only lead back to the first.
+QList<qint64> TextMessageEngine::deletionOrder(qint64 textMessageId, qsizetype maxCount) const
 {
-    const TextMessage message = findTextMessageByTextMessageId(textMessageId);
-    if (message.isNull())
-        return true;
-
-    const QDeadlineTimer end(DeletionSliceMs);
-    const QList<qint64> ids =
-        deletionOrder(discussionChartByRoomId(message.m_roomId), textMessageId, RoomEngine::MessagesPerStep);
-    for (const qint64 id : ids) {
-        removeIfStored(id);
-        if (end.hasExpired())
-            break;
+    const DiscussionChart chart =
+        discussionChartByRoomId(findTextMessageByTextMessageId(textMessageId).m_roomId);
+    struct Visit
+    {
+        qint64 m_id;
+        bool m_areRepliesVisited = false;
+    };
+    QList<Visit> pending{Visit{textMessageId}};
+    QList<qint64> order;
+    while (!pending.isEmpty() && order.size() < maxCount) {
+        const qint64 id = pending.constLast().m_id;
+        if (std::exchange(pending.last().m_areRepliesVisited, true)) {
+            order.append(id);
+            pending.removeLast();
+            continue;
+        }
+        const QList<qint64> replyIds = chart.childrenTextMessageIds(id).toList();
+        for (auto replyId = replyIds.crbegin(); replyId != replyIds.crend(); ++replyId) {
+            if (*replyId != textMessageId)
+                pending.append(Visit{*replyId});
+        }
     }
-    return findTextMessageByTextMessageId(textMessageId).isNull();
+    return order;
 }
 
 void TextMessageEngine::deleteTextMessagesByUserId(qint64 userId)
@@ -220,8 +197,7 @@ void TextMessageEngine::insert(const TextMessage& message)
     countAuthorsChanged(message);
 }
 
-// A listener may have deleted it meanwhile.
-void TextMessageEngine::removeIfStored(qint64 textMessageId)
+void TextMessageEngine::deleteSingleTextMessage(qint64 textMessageId)
 {
     const TextMessage message = findTextMessageByTextMessageId(textMessageId);
     if (message.isNull())

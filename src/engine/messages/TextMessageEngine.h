@@ -33,8 +33,11 @@ public:
     // unless a message has very many attachments.
     // A failure of the database undoes none of these steps, whose files are gone: what is left is whole.
     bool deleteTextMessageByTextMessageId(qint64 textMessageId);
-    // Does a few milliseconds of the same. True once the message has gone.
-    bool deletePartOfTextMessage(qint64 textMessageId);
+    // The same in slices is for the DeletionKeeper. It takes these steps: the message and all below it, or as
+    // many as are wanted of them, each behind its own replies.
+    QList<qint64> deletionOrder(qint64 textMessageId, qsizetype maxCount) const;
+    // One that has gone already is passed over.
+    void deleteSingleTextMessage(qint64 textMessageId);
 
     // Steps of a larger deletion, which announces itself: no events here. The attachments must be gone.
     void deleteTextMessagesByUserId(qint64 userId);
@@ -59,6 +62,8 @@ public:
     QList<TextMessage> broughtUpToDate(QList<TextMessage> messages, qint64 userId) const;
     // Which of them are in the user's rooms, without loading one: for lists of any length from outside.
     FlatSet<qint64> textMessageIdsInRoomsOfUser(const FlatSet<qint64>& textMessageIds, qint64 userId) const;
+    // The same for any room, in ascending order.
+    QList<qint64> textMessageIdsInRoom(const FlatSet<qint64>& textMessageIds, qint64 roomId) const;
     TextMessageSet textMessagesByRoomIdsAndTextMessageType(const FlatSet<qint64>& roomIds,
                                                            TextMessageType type) const;
 
@@ -102,6 +107,5 @@ private:
     [[nodiscard]] bool checkCanBeCreated(const TextMessage& message) const;
     [[nodiscard]] bool checkSenderAndRoomExist(const TextMessage& message) const;
     void insert(const TextMessage& message);
-    void removeIfStored(qint64 textMessageId);
     void countAuthorsChanged(const TextMessage& message);
 };

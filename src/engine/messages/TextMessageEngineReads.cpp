@@ -60,20 +60,29 @@ FlatSet<qint64> TextMessageEngine::textMessageIdsInRoomsOfUser(const FlatSet<qin
     if (textMessageIds.isEmpty())
         return {};
     QList<qint64> found;
-    for (const qint64 roomId : m_engine->userToRoomRelationEngine()->roomIdsByUserId(userId)) {
-        // The shorter of the two is walked, and the longer searched.
-        const EntityIdToLastModifiedMap inRoom = textMessageIdToLastModifiedMap(roomId);
-        const auto begin = inRoom.lowerBound(textMessageIds.first());
-        const auto end = inRoom.upperBound(textMessageIds.last());
-        if (textMessageIds.size() < end - begin) {
-            std::ranges::copy_if(textMessageIds, std::back_inserter(found),
-                                 [&](qint64 id) { return inRoom.contains(id); });
-            continue;
-        }
-        for (auto entry = begin; entry != end; ++entry) {
-            if (textMessageIds.contains(entry->id))
-                found.append(entry->id);
-        }
+    for (const qint64 roomId : m_engine->userToRoomRelationEngine()->roomIdsByUserId(userId))
+        found.append(textMessageIdsInRoom(textMessageIds, roomId));
+    return found;
+}
+
+// The shorter of the two is walked, and the longer searched.
+QList<qint64> TextMessageEngine::textMessageIdsInRoom(const FlatSet<qint64>& textMessageIds,
+                                                      qint64 roomId) const
+{
+    if (textMessageIds.isEmpty())
+        return {};
+    const EntityIdToLastModifiedMap inRoom = textMessageIdToLastModifiedMap(roomId);
+    const auto begin = inRoom.lowerBound(textMessageIds.first());
+    const auto end = inRoom.upperBound(textMessageIds.last());
+    QList<qint64> found;
+    if (textMessageIds.size() < end - begin) {
+        std::ranges::copy_if(textMessageIds, std::back_inserter(found),
+                             [&](qint64 id) { return inRoom.contains(id); });
+        return found;
+    }
+    for (auto entry = begin; entry != end; ++entry) {
+        if (textMessageIds.contains(entry->id))
+            found.append(entry->id);
     }
     return found;
 }

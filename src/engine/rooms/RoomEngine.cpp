@@ -6,7 +6,6 @@
 #include "engine/EngineEvents.h"
 #include "engine/attachments/AttachmentEngine.h"
 #include "engine/messages/TextMessageEngine.h"
-#include "engine/rooms/HistoryCleaner.h"
 #include "engine/rooms/RoomPictureEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "storage/AttachmentDao.h"
@@ -17,14 +16,6 @@
 #include "storage/UserToRoomRelationDao.h"
 
 #include <QDateTime>
-
-RoomEngine::RoomEngine(const EngineContext& context)
-    : SubEngine(context),
-      m_historyCleaner(std::make_unique<HistoryCleaner>(context))
-{
-}
-
-RoomEngine::~RoomEngine() = default;
 
 qint64 RoomEngine::nextRoomId()
 {
@@ -111,15 +102,11 @@ bool RoomEngine::deleteRoomByRoomId(qint64 roomId)
 
 bool RoomEngine::clearChatHistory(qint64 roomId, const TimeRange& span)
 {
-    const QList<qint64> textMessageIds = textMessageIdsToClear(roomId, span);
+    const QList<qint64> textMessageIds =
+        textMessageIdsToClear(roomId, span, std::numeric_limits<qint64>::max());
     if (!textMessageIds.isEmpty())
         deleteTextMessages(roomId, textMessageIds);
     return !findRoomByRoomId(roomId).isNull();
-}
-
-void RoomEngine::clearChatHistoryLater(qint64 roomId, const TimeRange& span)
-{
-    m_historyCleaner->clear(roomId, span);
 }
 
 void RoomEngine::deleteTextMessages(qint64 roomId, const QList<qint64>& textMessageIds)
@@ -203,7 +190,8 @@ bool RoomEngine::isUserInRoom(qint64 userId, qint64 roomId) const
                 .isNull();
 }
 
-QList<qint64> RoomEngine::textMessageIdsToClear(qint64 roomId, const TimeRange& span) const
+QList<qint64> RoomEngine::textMessageIdsToClear(qint64 roomId, const TimeRange& span,
+                                                qint64 firstSparedId) const
 {
     const Room room = findRoomByRoomId(roomId);
     if (room.isNull()) {
@@ -221,14 +209,14 @@ QList<qint64> RoomEngine::textMessageIdsToClear(qint64 roomId, const TimeRange& 
     QList<qint64> ids;
     const auto addThread = [&](qint64 firstId) {
         if (chart.hasChildren(firstId))
-            ids.append(HistoryCleaner::withReplies({firstId}, chart));
+            ids.append(chart.withReplies({firstId}));
         else
             ids.append(firstId);
     };
     for (const qint64 id : chart.m_topLevelTextMessageIds) {
         // A chart may count as top-level whatever a reply has named as its parent: a message of another room,
         // for one, which the moderator of this room has no right to delete.
-        if (range.isInRange(id) && created.contains(id))
+        if (range.isInRange(id) && id < firstSparedId && created.contains(id))
             addThread(id);
     }
     // Replies outlive their message if its author is deleted. Each then stands for itself.
@@ -236,7 +224,9 @@ QList<qint64> RoomEngine::textMessageIdsToClear(qint64 roomId, const TimeRange& 
         if (created.contains(parentId))
             continue;
         for (const qint64 id : replyIds) {
-            if (created.value(id) >= span.m_fromUtcInMillis && created.value(id) < span.m_toUtcInMillis)
+            const qint64 createdUtcMillis = created.value(id);
+            if (id < firstSparedId && createdUtcMillis >= span.m_fromUtcInMillis
+                && createdUtcMillis < span.m_toUtcInMillis)
                 addThread(id);
         }
     }

@@ -6,13 +6,10 @@
 #include "model/rooms/RoomSet.h"
 #include "model/rooms/UserToRoomRelationSet.h"
 
-class HistoryCleaner;
-
 class RoomEngine : public SubEngine
 {
 public:
-    explicit RoomEngine(const EngineContext& context);
-    ~RoomEngine();
+    using SubEngine::SubEngine;
 
     qint64 nextRoomId();
 
@@ -28,15 +25,12 @@ public:
     // Deletes the top-level messages created in the span, with their replies of whatever time.
     bool clearChatHistory(qint64 roomId, const TimeRange& span);
 
-    // The same a moment later and in the background, even if the server is restarted meanwhile.
-    void clearChatHistoryLater(qint64 roomId, const TimeRange& span);
-
-    // A long history takes a second to delete. It should go in steps, between which others are served: each
-    // deletes its messages with their attachments, or nothing, and leaves what is whole. Each also moves what
-    // is left in the lists of the room, so smaller steps would cost a long history several times its
-    // deletion.
+    // A long history takes a second to delete, so it goes in steps: see DeletionKeeper.h. Each deletes its
+    // messages with their attachments, or nothing, and leaves what is whole. Each also moves what is left in
+    // the lists of the room, so smaller steps would cost a long history several times its deletion.
     static constexpr qsizetype MessagesPerStep = 2500;
-    QList<qint64> textMessageIdsToClear(qint64 roomId, const TimeRange& span) const;
+    // What is not older than the spared message stays, unless it is a reply to one that goes.
+    QList<qint64> textMessageIdsToClear(qint64 roomId, const TimeRange& span, qint64 firstSparedId) const;
     void deleteTextMessages(qint64 roomId, const QList<qint64>& textMessageIds);
 
     Room findRoomByRoomId(qint64 roomId) const;
@@ -48,7 +42,4 @@ public:
     FlatSet<qint64> roomIdsByUserIdAndRoomType(qint64 userId, RoomType roomType) const;
     RoomSet allRooms() const;
     bool isUserInRoom(qint64 userId, qint64 roomId) const;
-
-private:
-    const std::unique_ptr<HistoryCleaner> m_historyCleaner;
 };

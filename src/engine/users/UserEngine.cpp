@@ -1,11 +1,11 @@
 #include "engine/users/UserEngine.h"
 
-#include "common/CommitQueue.h"
 #include "engine/ChangeCounter.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
 #include "engine/EngineEvents.h"
 #include "engine/attachments/AttachmentEngine.h"
+#include "engine/deletion/DeletionKeeper.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
@@ -15,12 +15,7 @@
 #include "storage/TextMessageDao.h"
 #include "storage/UserDao.h"
 
-#include <QTimer>
-
 namespace {
-
-// Fewer than of a room, as they lie scattered in the file: each may cost a page of its own.
-constexpr qsizetype MessagesPerStep = 200;
 
 QString comparableForm(const QString& emailAddress)
 {
@@ -39,19 +34,6 @@ QHash<QString, qint64> indexByEmailAddress(const UserSet& users)
 }
 
 } // namespace
-
-UserEngine::UserEngine(const EngineContext& context, int deletionDelayMs)
-    : SubEngine(context),
-      m_deletionDelayMs(deletionDelayMs)
-{
-    // A restart only interrupts a deletion.
-    QTimer::singleShot(0, m_engine, [this] {
-        for (const User& user : allUsers()) {
-            if (user.m_status == UserStatus::DeletionInProgress)
-                deleteUnlessReprieved(user.m_userId);
-        }
-    });
-}
 
 qint64 UserEngine::nextUserId()
 {
@@ -77,13 +59,14 @@ bool UserEngine::updateUser(const User& user)
         return refuse(EngineError::msgUserNotFoundByUserId(user.m_userId));
     if (!checkNameIsFree(user))
         return false;
+    const bool isToBeDeleted = user.m_status == UserStatus::DeletionInProgress;
+    if (!isToBeDeleted && m_engine->deletionKeeper()->isUserBeingDeleted(user.m_userId))
+        return refuse("User is being deleted, userId=", user.m_userId);
 
     store(user);
     announce(UserUpdatedEngineEvent(user, oldUser));
-    if (user.m_status == UserStatus::DeletionInProgress) {
-        QTimer::singleShot(m_deletionDelayMs, Qt::PreciseTimer, m_engine,
-                           [this, userId = user.m_userId] { deleteUnlessReprieved(userId); });
-    }
+    if (isToBeDeleted)
+        m_engine->deletionKeeper()->deleteUserLater(user.m_userId);
     return true;
 }
 
@@ -205,36 +188,4 @@ void UserEngine::countUsersChanged()
 {
     m_changes->everythingChanged();
     forgetKeptAnswers();
-}
-
-void UserEngine::deleteUnlessReprieved(qint64 userId)
-{
-    const User user = findUserByUserId(userId);
-    const bool isReprieved = !user.isNull() && user.m_status != UserStatus::DeletionInProgress;
-    if (isReprieved)
-        return;
-    if (!deleteSomeTextMessages(userId)) {
-        deleteUserByUserId(userId);
-        return;
-    }
-    const auto goOn = [this, userId] {
-        QTimer::singleShot(0, m_engine, [this, userId] { deleteUnlessReprieved(userId); });
-    };
-    m_engine->commitQueue()->afterCommit(m_engine, goOn);
-}
-
-// False if there are so few that they can go with the user.
-bool UserEngine::deleteSomeTextMessages(qint64 userId)
-{
-    TextMessageDao* messages = m_storage->textMessageDao();
-    const QList<qint64> ids = messages->selectTextMessageIdsByUserId(userId).toList();
-    if (ids.size() <= MessagesPerStep)
-        return false;
-
-    QMap<qint64, QList<qint64>> idsByRoomId;
-    for (const qint64 id : ids.first(MessagesPerStep))
-        idsByRoomId[messages->findTextMessageByTextMessageId(id).m_roomId].append(id);
-    for (const auto& [roomId, idsInRoom] : idsByRoomId.asKeyValueRange())
-        m_engine->roomEngine()->deleteTextMessages(roomId, idsInRoom);
-    return true;
 }

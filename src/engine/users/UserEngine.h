@@ -11,13 +11,13 @@
 class UserEngine : public SubEngine
 {
 public:
-    UserEngine(const EngineContext& context, int deletionDelayMs);
+    using SubEngine::SubEngine;
 
     qint64 nextUserId();
 
     // Both store the user as given, times included, and refuse a name that another user has. An update to the
-    // status DeletionInProgress deletes the user a moment later, if that is still his status then. If he has
-    // written much, his messages go first, in steps.
+    // status DeletionInProgress deletes the user a moment later, if that is still his status then. Once that
+    // has begun, another status is refused.
     [[nodiscard]] bool createUser(const User& user);
     [[nodiscard]] bool updateUser(const User& user);
 
@@ -44,9 +44,6 @@ private:
     [[nodiscard]] bool checkNameIsFree(const User& user, Caller caller = Caller::current()) const;
     void store(const User& user);
     void countUsersChanged();
-    void deleteUnlessReprieved(qint64 userId);
-    bool deleteSomeTextMessages(qint64 userId);
 
-    const int m_deletionDelayMs;
     mutable std::optional<QHash<QString, qint64>> m_userIdByEmailAddress;
 };

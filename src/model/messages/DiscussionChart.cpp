@@ -22,6 +22,22 @@ FlatSet<qint64> DiscussionChart::childrenTextMessageIds(qint64 textMessageId) co
     return m_topLevelToChildrenMap.value(textMessageId);
 }
 
+// Any member can make a chain of replies as long as he likes, or close it into a ring.
+QList<qint64> DiscussionChart::withReplies(QList<qint64> textMessageIds) const
+{
+    QSet<qint64> known(textMessageIds.begin(), textMessageIds.end());
+    for (qsizetype i = 0; i < textMessageIds.size(); ++i) {
+        for (const qint64 replyId : childrenTextMessageIds(textMessageIds[i])) {
+            if (!known.contains(replyId)) {
+                known.insert(replyId);
+                textMessageIds.append(replyId);
+            }
+        }
+    }
+    std::ranges::reverse(textMessageIds);
+    return textMessageIds;
+}
+
 QList<qint64> DiscussionChart::allTextMessageIdsSortedInTreeOrder() const
 {
     QList<qint64> ids;

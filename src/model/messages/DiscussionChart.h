@@ -19,6 +19,9 @@ struct DiscussionChart : NullableRecord<DiscussionChart>
     bool hasChildren(qint64 textMessageId) const { return m_topLevelToChildrenMap.contains(textMessageId); }
     FlatSet<qint64> childrenTextMessageIds(qint64 textMessageId) const;
 
+    // With all replies below them. Those found under a message come before it.
+    QList<qint64> withReplies(QList<qint64> textMessageIds) const;
+
     // Each top-level id, followed by those of its comments.
     QList<qint64> allTextMessageIdsSortedInTreeOrder() const;
 

@@ -8,11 +8,23 @@
 class LocalDataItemDataType : public EnumValue<LocalDataItemDataType>
 {
 public:
-    enum Value : qint8 { Undefined, TextMessagesReadTimestamps, StorageCache, HistoryToClear, FilesToRemove };
+    enum Value : qint8 {
+        Undefined,
+        TextMessagesReadTimestamps,
+        StorageCache,
+        HistoryToClear,
+        FilesToRemove,
+        RoomToDelete,
+        TextMessageToDelete,
+    };
     static constexpr EnumRow rows[] = {
-        {Undefined, "Undefined"},         {TextMessagesReadTimestamps, "TextMessagesReadTimestamps"},
-        {StorageCache, "StorageCache"},   {HistoryToClear, "HistoryToClear"},
+        {Undefined, "Undefined"},
+        {TextMessagesReadTimestamps, "TextMessagesReadTimestamps"},
+        {StorageCache, "StorageCache"},
+        {HistoryToClear, "HistoryToClear"},
         {FilesToRemove, "FilesToRemove"},
+        {RoomToDelete, "RoomToDelete"},
+        {TextMessageToDelete, "TextMessageToDelete"},
     };
 
     constexpr LocalDataItemDataType(Value value = Undefined) : EnumValue(value) {}

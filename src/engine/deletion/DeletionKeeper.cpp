@@ -1,0 +1,278 @@
+#include "engine/deletion/DeletionKeeper.h"
+
+#include "common/DataLayerException.h"
+#include "engine/DatabaseFailure.h"
+#include "engine/Engine.h"
+#include "engine/messages/TextMessageEngine.h"
+#include "engine/rooms/RoomEngine.h"
+#include "engine/settings/LocalDataItemEngine.h"
+#include "engine/users/UserEngine.h"
+#include "serialization/ArgList.h"
+#include "serialization/ArgReader.h"
+#include "storage/LocalDataItemDao.h"
+#include "storage/Storage.h"
+#include "storage/TextMessageDao.h"
+#include "tasks/LongWorkScheduler.h"
+
+#include <QElapsedTimer>
+#include <QTimer>
+
+#include <algorithm>
+
+namespace {
+
+using Type = LocalDataItemDataType;
+
+// The answer to the request leaves first.
+constexpr int ClearingDelayMs = 100;
+
+// The messages of a user lie scattered in the file: each may cost a page of its own. So the steps begin
+// small, and grow as long as they are short.
+constexpr qsizetype FirstStep = 200;
+
+bool hasReplies(const QList<qint64>& textMessageIds, const DiscussionChart& chart)
+{
+    return std::ranges::any_of(textMessageIds, [&](qint64 id) { return chart.hasChildren(id); });
+}
+
+} // namespace
+
+DeletionKeeper::DeletionKeeper(const EngineContext& context, const Delays& delays)
+    : SubEngine(context),
+      m_delays(delays)
+{
+    QTimer::singleShot(0, m_engine, [this] { takeUpWhatWasInterrupted(); });
+}
+
+void DeletionKeeper::deleteRoom(qint64 roomId, const Report& report)
+{
+    const Order order = remember(Type::RoomToDelete, {roomId});
+    m_engine->longWork()->start(keepAt(order, /*delayMs=*/0, report), {});
+}
+
+void DeletionKeeper::deleteTextMessage(qint64 textMessageId, const Report& report)
+{
+    TextMessageEngine* messages = m_engine->textMessageEngine();
+    const qint64 roomId = messages->findTextMessageByTextMessageId(textMessageId).m_roomId;
+    if (messages->preloadDiscussionChart(roomId)
+        && !messages->discussionChartByRoomId(roomId).hasChildren(textMessageId)) {
+        messages->deleteTextMessageByTextMessageId(textMessageId);
+        return report(true);
+    }
+    const Order order = remember(Type::TextMessageToDelete, {textMessageId});
+    m_engine->longWork()->start(keepAt(order, /*delayMs=*/0, report), {});
+}
+
+void DeletionKeeper::clearHistory(qint64 roomId, const TimeRange& span)
+{
+    const qint64 firstSparedId = m_engine->textMessageEngine()->nextTextMessageId();
+    const Order order =
+        remember(Type::HistoryToClear, {roomId, span.m_fromUtcInMillis, span.m_toUtcInMillis, firstSparedId});
+    m_engine->longWork()->start(keepAt(order, ClearingDelayMs, {}), {});
+}
+
+void DeletionKeeper::deleteUserLater(qint64 userId)
+{
+    QTimer::singleShot(m_delays.m_userDeletionMs, Qt::PreciseTimer, m_engine,
+                       [this, userId] { beginUserDeletion(userId); });
+}
+
+void DeletionKeeper::beginUserDeletion(qint64 userId)
+{
+    const User user = m_engine->userEngine()->findUserByUserId(userId);
+    if (user.m_status != UserStatus::DeletionInProgress || isUserBeingDeleted(userId))
+        return;
+    m_userIdsBeingDeleted.insert(userId);
+    m_engine->longWork()->start(keepAt({Type::Undefined, {userId}}, /*delayMs=*/0, {}), {});
+}
+
+DeletionKeeper::Order DeletionKeeper::remember(Type type, const QList<qint64>& values)
+{
+    ArgList args;
+    args.appendInt64List(values);
+    return {type, values, m_engine->localDataItemEngine()->createLocalDataItem(type, args.data())};
+}
+
+bool DeletionKeeper::isRemembered(const Order& order) const
+{
+    return order.m_itemId == 0
+           || !m_storage->localDataItemDao()->findLocalDataItemByLocalDataItemId(order.m_itemId).isNull();
+}
+
+void DeletionKeeper::takeUpWhatWasInterrupted()
+{
+    for (const Type type : {Type::HistoryToClear, Type::RoomToDelete, Type::TextMessageToDelete}) {
+        for (const LocalDataItem& item :
+             m_engine->localDataItemEngine()->localDataItemsByDataType(type, /*limit=*/-1)) {
+            ArgReader reader(item.m_data);
+            Order order{type, reader.nextInt64List(), item.m_localDataItemId};
+            // An order of an earlier version does not say what it spares. That is at least what comes from
+            // now on.
+            if (type == Type::HistoryToClear && order.m_values.size() == 3)
+                order.m_values.append(m_engine->textMessageEngine()->nextTextMessageId());
+            m_engine->longWork()->start(keepAt(order, /*delayMs=*/0, {}), {});
+        }
+    }
+    for (const User& user : m_engine->userEngine()->allUsers())
+        beginUserDeletion(user.m_userId);
+}
+
+LongWork<> DeletionKeeper::keepAt(Order order, int delayMs, Report report)
+{
+    if (delayMs > 0)
+        co_await pauseFor(delayMs);
+
+    for (bool isDone = false; !isDone;) {
+        try {
+            LongWork<> deletion = carryOut(order);
+            co_await deletion;
+            if (order.m_itemId != 0)
+                m_engine->localDataItemEngine()->deleteLocalDataItemByLocalDataItemId(order.m_itemId);
+            co_await committed();
+            isDone = true;
+        } catch (const DataLayerException& exception) {
+            qCritical().noquote() << exception.toString();
+            m_engine->clearStorageCache();
+        }
+        if (isDone)
+            break;
+
+        // The order may have been written in the transaction that has failed, or is about to.
+        try {
+            co_await committed();
+        } catch (const DataLayerException&) {
+        }
+        bool isCertain = true;
+        catchDatabaseFailure(m_engine, [&] { isCertain = isRemembered(order); });
+        if (report)
+            std::exchange(report, nullptr)(isCertain);
+        if (!isCertain)
+            co_return;
+        co_await pauseFor(m_delays.m_retryMs);
+    }
+    if (report)
+        report(true);
+}
+
+LongWork<> DeletionKeeper::carryOut(Order order)
+{
+    const QList<qint64>& values = order.m_values;
+    if (order.m_type == Type::RoomToDelete)
+        return deleteRoomInSlices(values.value(0));
+    if (order.m_type == Type::TextMessageToDelete)
+        return deleteTextMessageInSlices(values.value(0));
+    if (order.m_type == Type::Undefined)
+        return deleteUserInSlices(values.value(0));
+    return clearHistoryInSlices(values.value(0), TimeRange(values.value(1), values.value(2)),
+                                /*firstSparedId=*/values.value(3));
+}
+
+LongWork<> DeletionKeeper::deleteRoomInSlices(qint64 roomId)
+{
+    const TextMessageEngine* messages = m_engine->textMessageEngine();
+    RoomEngine* rooms = m_engine->roomEngine();
+    for (;;) {
+        while (!messages->preloadRooms())
+            co_await nextTurn();
+        const QList<qint64> ids = messages->textMessageIdToLastModifiedMap(roomId).keys();
+        if (ids.size() <= RoomEngine::MessagesPerStep)
+            break;
+        rooms->deleteTextMessages(roomId, ids.last(RoomEngine::MessagesPerStep));
+        co_await nextTurn();
+    }
+    if (!rooms->findRoomByRoomId(roomId).isNull())
+        rooms->deleteRoomByRoomId(roomId);
+}
+
+LongWork<> DeletionKeeper::deleteTextMessageInSlices(qint64 textMessageId)
+{
+    TextMessageEngine* messages = m_engine->textMessageEngine();
+    const qint64 roomId = messages->findTextMessageByTextMessageId(textMessageId).m_roomId;
+    while (!messages->findTextMessageByTextMessageId(textMessageId).isNull()) {
+        LongWork<> loading = loadDiscussions(roomId);
+        co_await loading;
+        // Replies may come whenever others have had their turn, so what is left is then looked up again.
+        for (const qint64 id : messages->deletionOrder(textMessageId, RoomEngine::MessagesPerStep)) {
+            messages->deleteSingleTextMessage(id);
+            if (co_await giveWay())
+                break;
+        }
+    }
+}
+
+LongWork<> DeletionKeeper::clearHistoryInSlices(qint64 roomId, TimeRange span, qint64 firstSparedId)
+{
+    if (m_engine->roomEngine()->findRoomByRoomId(roomId).isNull())
+        co_return;
+    LongWork<> loading = loadDiscussions(roomId);
+    co_await loading;
+    LongWork<> clearing =
+        deleteThreads(roomId, m_engine->roomEngine()->textMessageIdsToClear(roomId, span, firstSparedId));
+    co_await clearing;
+}
+
+LongWork<> DeletionKeeper::deleteUserInSlices(qint64 userId)
+{
+    LongWork<> deletionOfThreads = deleteThreadsOfUser(userId);
+    co_await deletionOfThreads;
+
+    for (const qint64 roomId :
+         m_engine->roomEngine()->roomIdsByUserIdAndRoomType(userId, RoomType::Private)) {
+        LongWork<> deletionOfRoom = deleteRoomInSlices(roomId);
+        co_await deletionOfRoom;
+    }
+    if (!m_engine->userEngine()->findUserByUserId(userId).isNull())
+        m_engine->userEngine()->deleteUserByUserId(userId);
+}
+
+// What others have replied to him goes with his messages: nobody could find it any more. A few messages
+// without replies go with the user himself.
+LongWork<> DeletionKeeper::deleteThreadsOfUser(qint64 userId)
+{
+    const TextMessageEngine* messages = m_engine->textMessageEngine();
+    while (!messages->preloadRooms())
+        co_await nextTurn();
+
+    const FlatSet<qint64> allIds = m_storage->textMessageDao()->selectTextMessageIdsByUserId(userId);
+    const FlatSet<qint64> publicRoomIds =
+        m_engine->roomEngine()->allRooms().roomsByRoomType(RoomType::Public).roomIds();
+    for (const qint64 roomId : publicRoomIds) {
+        const QList<qint64> ids = messages->textMessageIdsInRoom(allIds, roomId);
+        if (!ids.isEmpty()) {
+            LongWork<> loading = loadDiscussions(roomId);
+            co_await loading;
+            if (allIds.size() > FirstStep || hasReplies(ids, messages->discussionChartByRoomId(roomId))) {
+                LongWork<> deletion = deleteThreads(roomId, ids);
+                co_await deletion;
+            }
+        }
+        co_await giveWay();
+    }
+}
+
+LongWork<> DeletionKeeper::deleteThreads(qint64 roomId, QList<qint64> textMessageIds)
+{
+    qsizetype stepSize = FirstStep;
+    for (qsizetype doneCount = 0; doneCount < textMessageIds.size();) {
+        LongWork<> loading = loadDiscussions(roomId);
+        co_await loading;
+
+        QElapsedTimer timer;
+        timer.start();
+        // Replies may have come since the list was made, and would be left without their message. The chart
+        // is let go before the deletion, which would otherwise have to copy it.
+        const QList<qint64> ids = m_engine->textMessageEngine()->discussionChartByRoomId(roomId).withReplies(
+            textMessageIds.mid(doneCount, stepSize));
+        m_engine->roomEngine()->deleteTextMessages(roomId, ids);
+        doneCount += stepSize;
+        if (timer.elapsed() < LongWorkScheduler::WritingMs / 2)
+            stepSize = std::min(2 * stepSize, RoomEngine::MessagesPerStep);
+        co_await nextTurn();
+    }
+}
+
+LongWork<> DeletionKeeper::loadDiscussions(qint64 roomId)
+{
+    while (!m_engine->textMessageEngine()->preloadDiscussionChart(roomId))
+        co_await nextTurn();
+}

@@ -1,0 +1,69 @@
+// Deletions that may take long: a room, a discussion, a history, a user. They go in slices, so that others
+// are served in between. Each is an order that stays in the database until it has been carried out: a kill, a
+// full disk or any other failure only delays it.
+//
+// Of two orders about the same thing neither minds the other. Each looks at what is left after every slice,
+// and ends when nothing is.
+#pragma once
+
+#include "common/TimeRange.h"
+#include "engine/SubEngine.h"
+#include "model/settings/LocalDataItem.h"
+#include "tasks/LongWork.h"
+
+#include <QSet>
+
+class DeletionKeeper : public SubEngine
+{
+public:
+    struct Delays
+    {
+        int m_userDeletionMs; // from the status DeletionInProgress to the deletion
+        int m_retryMs;        // after a failure of the database
+    };
+
+    DeletionKeeper(const EngineContext& context, const Delays& delays);
+
+    // Called once: with true when all is gone, or after a failure when it is certain that it will go; with
+    // false if nothing has gone and nothing will.
+    using Report = std::function<void(const bool& isCertain)>;
+
+    void deleteRoom(qint64 roomId, const Report& report);
+    // With its replies, to any depth.
+    void deleteTextMessage(qint64 textMessageId, const Report& report);
+
+    // The top-level messages created in the span, with their replies of whatever time. It begins a moment
+    // later, and spares what is written from now on, however late it ends.
+    void clearHistory(qint64 roomId, const TimeRange& span);
+
+    // Unless another status is stored when the delay is over.
+    void deleteUserLater(qint64 userId);
+    // From then on he cannot be reprieved.
+    bool isUserBeingDeleted(qint64 userId) const { return m_userIdsBeingDeleted.contains(userId); }
+
+private:
+    struct Order
+    {
+        LocalDataItemDataType m_type;
+        QList<qint64> m_values;
+        qint64 m_itemId = 0; // none for a user, whose order is his status
+    };
+
+    Order remember(LocalDataItemDataType type, const QList<qint64>& values);
+    bool isRemembered(const Order& order) const;
+    void takeUpWhatWasInterrupted();
+    void beginUserDeletion(qint64 userId);
+
+    LongWork<> keepAt(Order order, int delayMs, Report report);
+    LongWork<> carryOut(Order order);
+    LongWork<> deleteRoomInSlices(qint64 roomId);
+    LongWork<> deleteTextMessageInSlices(qint64 textMessageId);
+    LongWork<> clearHistoryInSlices(qint64 roomId, TimeRange span, qint64 firstSparedId);
+    LongWork<> deleteUserInSlices(qint64 userId);
+    LongWork<> deleteThreadsOfUser(qint64 userId);
+    LongWork<> deleteThreads(qint64 roomId, QList<qint64> textMessageIds);
+    LongWork<> loadDiscussions(qint64 roomId);
+
+    const Delays m_delays;
+    QSet<qint64> m_userIdsBeingDeleted;
+};

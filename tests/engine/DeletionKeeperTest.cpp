@@ -1,0 +1,174 @@
+// What others do to a thing between two steps of its deletion.
+#include "engine/deletion/DeletionKeeper.h"
+#include "EngineFixture.h"
+#include "storage/LocalDataItemDao.h"
+#include "support/Wait.h"
+
+#include <QTimer>
+
+#include <optional>
+
+namespace {
+
+constexpr qint64 AnyTime = std::numeric_limits<qint64>::max();
+
+class DeletionKeeperTest : public EngineFixture
+{
+protected:
+    void SetUp() override { runPendingEvents(); } // it finds nothing that was interrupted
+
+    DeletionKeeper* keeper() const { return engine->deletionKeeper(); }
+    DeletionKeeper::Report report()
+    {
+        return [this](const bool& isCertain) { reported = isCertain; };
+    }
+
+    // Calls it once, as soon as a part of the messages has gone.
+    void onceMessagesGo(const std::function<void()>& action)
+    {
+        const auto isCalled = std::make_shared<bool>(false);
+        QObject::connect(engine.get(), &Engine::engineEvent, [=](const EngineEvent& event) {
+            visit(event, [&](const ChatHistoryClearedEngineEvent&) {
+                if (!std::exchange(*isCalled, true))
+                    action();
+            });
+        });
+    }
+
+    void addThreads(int count)
+    {
+        for (int i = 0; i < count; ++i)
+            engine.addReply(bob, engine.addMessage(ann, room));
+    }
+
+    QStringList messagesLeft() const
+    {
+        return engine.query("SELECT TEXT_MESSAGE_ID FROM TEXT_MESSAGE ORDER BY 1");
+    }
+    QStringList ordersLeft() const { return engine.query("SELECT DATA_TYPE FROM LOCAL_DATA_ITEM"); }
+    bool isAllDone() const
+    {
+        return waitUntil([&] { return ordersLeft().isEmpty(); });
+    }
+
+    // As on a full disk.
+    void breakDatabase() const
+    {
+        engine.query(
+            "CREATE TRIGGER FAIL BEFORE DELETE ON TEXT_MESSAGE BEGIN SELECT RAISE(ROLLBACK, 'full'); END");
+    }
+    void mendDatabase() const { engine.query("DROP TRIGGER FAIL"); }
+
+    std::optional<bool> reported;
+};
+
+using InterruptedDeletionTest = EngineFixture;
+
+} // namespace
+
+TEST_F(DeletionKeeperTest, aHistoryIsClearedOfWhatWasThereWhenTheOrderWasGiven)
+{
+    addThreads(600);
+    const TextMessage first = engine.messages()->findTextMessageByTextMessageId(1);
+    keeper()->clearHistory(room.m_roomId, {0, AnyTime});
+    const TextMessage later = engine.addMessage(ann, room);
+    TextMessage muchLater;
+    onceMessagesGo([&] { muchLater = engine.addMessage(ann, room); });
+    engine.addReply(bob, first);
+
+    ASSERT_TRUE(isAllDone());
+    EXPECT_EQ(messagesLeft(), (QStringList{QString::number(later.m_textMessageId),
+                                           QString::number(muchLater.m_textMessageId)}));
+}
+
+TEST_F(InterruptedDeletionTest, ofAnEarlierVersionSparesWhatComesFromNowOn)
+{
+    engine.addMessage(ann, room);
+    ArgList args;
+    args.appendInt64List({room.m_roomId, 0, AnyTime});
+    engine.storage()->localDataItemDao()->insertOrReplaceLocalDataItem(
+        LocalDataItem::of(1, LocalDataItemDataType::HistoryToClear, args.data()));
+
+    runPendingEvents(); // the engine has just been made
+    engine.addMessage(ann, room);
+    ASSERT_TRUE(waitUntil([&] { return engine.query("SELECT * FROM LOCAL_DATA_ITEM").isEmpty(); }));
+    EXPECT_EQ(engine.messages()->textMessageCount(), 1);
+}
+
+TEST_F(DeletionKeeperTest, aFullDiskDelaysWhatHasBegun)
+{
+    addThreads(RoomEngine::MessagesPerStep);
+    onceMessagesGo([&] { QTimer::singleShot(0, engine.get(), [&] { breakDatabase(); }); });
+
+    keeper()->deleteRoom(room.m_roomId, report());
+    ASSERT_TRUE(waitUntil([&] { return reported.has_value(); }));
+    EXPECT_TRUE(*reported);
+    EXPECT_FALSE(messagesLeft().isEmpty());
+
+    mendDatabase();
+    ASSERT_TRUE(isAllDone());
+    EXPECT_TRUE(engine.rooms()->findRoomByRoomId(room.m_roomId).isNull());
+    EXPECT_EQ(messagesLeft(), QStringList());
+}
+
+TEST_F(DeletionKeeperTest, aFullDiskPreventsWhatHasNotBegun)
+{
+    addThreads(RoomEngine::MessagesPerStep / 2 + 1);
+    const QStringList rowsBefore = storedRows();
+    while (!engine.messages()->preloadRooms()) {
+    }
+    breakDatabase();
+    keeper()->deleteRoom(room.m_roomId, report());
+    ASSERT_TRUE(waitUntil([&] { return reported.has_value(); }));
+    EXPECT_FALSE(*reported);
+
+    mendDatabase();
+    runPendingEvents();
+    EXPECT_EQ(ordersLeft(), QStringList());
+    EXPECT_TRUE(storedRows() == rowsBefore);
+}
+
+TEST_F(DeletionKeeperTest, twoOrdersAboutTheSameThingBothEnd)
+{
+    addThreads(RoomEngine::MessagesPerStep);
+    keeper()->clearHistory(room.m_roomId, {0, AnyTime});
+    int reportCount = 0;
+    const auto count = [&](bool isCertain) { reportCount += isCertain; };
+    onceMessagesGo([&] { keeper()->deleteRoom(room.m_roomId, count); });
+    keeper()->deleteRoom(room.m_roomId, count);
+
+    ASSERT_TRUE(isAllDone());
+    EXPECT_TRUE(waitUntil([&] { return reportCount == 2; }));
+    EXPECT_EQ(messagesLeft(), QStringList());
+}
+
+TEST_F(DeletionKeeperTest, aDiscussionGoesWithTheRepliesThatComeMeanwhile)
+{
+    const TextMessage top = engine.addMessage(ann, room);
+    for (int i = 0; i < 5000; ++i)
+        engine.addReply(bob, top);
+    const TextMessage other = engine.addMessage(ann, room);
+    keeper()->deleteTextMessage(top.m_textMessageId, report());
+    ASSERT_FALSE(engine.messages()->findTextMessageByTextMessageId(top.m_textMessageId).isNull());
+    engine.addReply(bob, top);
+
+    ASSERT_TRUE(waitUntil([&] { return reported == true; }));
+    EXPECT_EQ(messagesLeft(), QStringList{QString::number(other.m_textMessageId)});
+    EXPECT_EQ(ordersLeft(), QStringList());
+}
+
+TEST_F(DeletionKeeperTest, aUserGoesWithWholeThreadsAndCannotBeReprievedHalfway)
+{
+    addThreads(300);
+    engine.addMessage(cat, engine.addPrivateRoom(ann, cat));
+    const TextMessage bobs = engine.addMessage(bob, room);
+    User condemned = ann;
+    condemned.m_status = UserStatus::DeletionInProgress;
+    bool isReprieved = true;
+    onceMessagesGo([&] { isReprieved = engine.users()->updateUser(ann); });
+
+    ASSERT_TRUE(engine.users()->updateUser(condemned));
+    ASSERT_TRUE(waitUntil([&] { return engine.users()->findUserByUserId(ann.m_userId).isNull(); }));
+    EXPECT_FALSE(isReprieved);
+    EXPECT_EQ(messagesLeft(), QStringList{QString::number(bobs.m_textMessageId)});
+}
