@@ -22,7 +22,7 @@
 struct Engine::Members
 {
     Members(Engine* engine, Storage* storage, const EngineDelays& delays)
-        : context{engine, storage, &changes},
+        : context{engine, storage, &changes, &longWork},
           longWork(storage->commitQueue(), [storage](const auto& read) { storage->readUnderOneLock(read); }),
           downloadTasks(context, delays.danglingTaskCheckMs),
           deletions(context, {delays.userDeletionMs, delays.deletionRetryMs})

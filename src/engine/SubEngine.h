@@ -9,6 +9,7 @@
 class ChangeCounter;
 class Engine;
 class EngineEvent;
+class LongWorkScheduler;
 class Storage;
 
 struct EngineContext
@@ -16,6 +17,7 @@ struct EngineContext
     Engine* engine;
     Storage* storage;
     ChangeCounter* changes;
+    LongWorkScheduler* longWork;
 };
 
 class SubEngine

@@ -2,21 +2,25 @@
 // The type follows from the handler's first parameter, so a new request is one function and one row in the
 // list of its family (handlers/Families.h):
 //
-//     DeleteRoomResponse deleteRoom(const DeleteRoomRequest& request, const RequestContext& context);
+//     RenamePublicRoomResponse renameRoom(const RenamePublicRoomRequest& request, const RequestContext&
+//     context);
 //
-//     on(gate::deleteRoom, deleteRoom),
+//     on(gate::moderateRoom, renameRoom),
 //
-// The rules stand in gate/GateRules.h. A handler has one of three forms:
+// The rules stand in gate/GateRules.h. The form of a handler says how long it may take:
 //
-//     Response handler(const Request&, const RequestContext&);                // answers at once
-//     void handler(const Request&, const RequestContext&, Reply<Response>);   // answers later: see Reply.h
-//     void handler(const Message&, const RequestContext&);                    // for what is no request
+//     Response handler(const Request&, const RequestContext&);     // a few milliseconds, whatever is asked
+//     for Reading<Response> handler(Request, RequestContext);          // long, but it writes nothing
+//     Writing<Response> handler(Request, RequestContext);          // long: LongRequest.h has these two
+//     void handler(const Request&, const RequestContext&, Reply<Response>);  // answered by somebody else
+//     later void handler(const Message&, const RequestContext&);                   // for what is no request
 //
-// Message and context are gone after the call. A DataLayerException may pass: the client is told.
+// References are gone after the call. A DataLayerException may pass: the client is told.
 #pragma once
 
 #include "client_server_protocol/Request.h"
 #include "engine/permissions/Asker.h"
+#include "network_message_processor/LongRequest.h"
 #include "network_message_processor/Reply.h"
 #include "network_message_processor/RequestContext.h"
 
@@ -28,13 +32,13 @@ struct HandlerRow
 
     client_server_protocol::NetworkMessageType m_type;
     bool m_isServedBeforeLogin = false;
-    bool m_standsInLine = false; // see WaitingLine.h
 
     // Empty for what is served before login.
-    std::function<Permission(const Asker&, const NetworkMessage&)> m_rule = nullptr;
+    GateRule m_rule = nullptr;
 
     // Empty for a message that is admitted but not handled.
-    std::function<void(const NetworkMessage&, const RequestContext&, AnyReply&&)> m_handler = nullptr;
+    std::function<void(const HandlerRow&, const NetworkMessage&, const RequestContext&, AnyReply&&)>
+        m_handler = nullptr;
 
     // Null if the response cannot carry an error: an empty one would pass for a success.
     AnyReply::ErrorResponseFactory m_createErrorResponse = nullptr;
@@ -63,8 +67,8 @@ AnyReply::ErrorResponseFactory errorResponseFactory()
 template<std::derived_from<Request> Q, std::derived_from<Response> R>
 HandlerRow rowOf(R (*handler)(const Q&, const RequestContext&))
 {
-    const auto call = [handler](const NetworkMessage& message, const RequestContext& context,
-                                AnyReply&& reply) {
+    const auto call = [handler](const HandlerRow&, const NetworkMessage& message,
+                                const RequestContext& context, AnyReply&& reply) {
         Reply<R>(std::move(reply)).send(handler(*message.as<Q>(), context));
     };
     return {.m_type = Q::Type, .m_handler = call, .m_createErrorResponse = errorResponseFactory<R>()};
@@ -73,19 +77,43 @@ HandlerRow rowOf(R (*handler)(const Q&, const RequestContext&))
 template<std::derived_from<Request> Q, std::derived_from<Response> R>
 HandlerRow rowOf(void (*handler)(const Q&, const RequestContext&, Reply<R>))
 {
-    const auto call = [handler](const NetworkMessage& message, const RequestContext& context,
-                                AnyReply&& reply) {
+    const auto call = [handler](const HandlerRow&, const NetworkMessage& message,
+                                const RequestContext& context, AnyReply&& reply) {
         handler(*message.as<Q>(), context, Reply<R>(std::move(reply)));
     };
     return {.m_type = Q::Type, .m_handler = call, .m_createErrorResponse = errorResponseFactory<R>()};
+}
+
+template<std::derived_from<Request> Q, class LongHandler>
+HandlerRow longRowOf(LongHandler* handler)
+{
+    using Work = std::invoke_result_t<LongHandler, Q, RequestContext>;
+    using R = typename Work::Response;
+    const auto call = [handler](const HandlerRow& row, const NetworkMessage& message,
+                                const RequestContext& context, AnyReply&& reply) {
+        LongRequest(row.m_rule, message, context, std::move(reply)).start(handler(*message.as<Q>(), context));
+    };
+    return {.m_type = Q::Type, .m_handler = call, .m_createErrorResponse = errorResponseFactory<R>()};
+}
+
+template<class Q, class R>
+HandlerRow rowOf(Reading<R> (*handler)(Q, RequestContext))
+{
+    return longRowOf<Q>(handler);
+}
+
+template<class Q, class R>
+HandlerRow rowOf(Writing<R> (*handler)(Q, RequestContext))
+{
+    return longRowOf<Q>(handler);
 }
 
 template<class M>
 HandlerRow rowOf(void (*handler)(const M&, const RequestContext&))
 {
     static_assert(!std::derived_from<M, Request>, "A request needs a response");
-    const auto call = [handler](const NetworkMessage& message, const RequestContext& context,
-                                AnyReply&& reply) {
+    const auto call = [handler](const HandlerRow&, const NetworkMessage& message,
+                                const RequestContext& context, AnyReply&& reply) {
         handler(*message.as<M>(), context);
         reply.dismiss();
     };
@@ -105,16 +133,9 @@ HandlerRow withRule(HandlerRow row, Rule rule)
 
 // For a user who is logged in and whom the rule admits.
 template<class Rule, class Result, class M, class... Rest>
-HandlerRow on(Rule rule, Result (*handler)(const M&, Rest...))
+HandlerRow on(Rule rule, Result (*handler)(M, Rest...))
 {
-    return detail::withRule<M>(detail::rowOf(handler), rule);
-}
-
-// For a request that may look at all rooms of its user. Its handler may run a while after its rule.
-inline HandlerRow inLine(HandlerRow row)
-{
-    row.m_standsInLine = true;
-    return row;
+    return detail::withRule<std::remove_cvref_t<M>>(detail::rowOf(handler), rule);
 }
 
 // For anybody, logged in or not.

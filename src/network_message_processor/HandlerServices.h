@@ -4,11 +4,9 @@
 
 class AttachmentFileStorage;
 class EmailAddressVerificationDataPool;
-class WaitingLine;
 
 struct HandlerServices
 {
     AttachmentFileStorage* m_attachmentFileStorage = nullptr;
     EmailAddressVerificationDataPool* m_verificationCodes = nullptr;
-    WaitingLine* m_readings = nullptr; // the processor's own
 };

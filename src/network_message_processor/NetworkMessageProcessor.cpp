@@ -2,11 +2,9 @@
 
 #include "client_server_protocol/messages/Connection.h"
 #include "engine/Engine.h"
-#include "engine/messages/TextMessageEngine.h"
 #include "network/NetworkMessageStatistician.h"
 #include "network/TcpConnection.h"
 #include "network_message_processor/HandlerTable.h"
-#include "network_message_processor/WaitingLine.h"
 #include "network_message_processor/gate/Refusals.h"
 #include "server/TarnelServer.h"
 #include "server/sessions/UserSession.h"
@@ -35,29 +33,13 @@ ResultReceiver sendingTo(TcpConnection* connection)
     };
 }
 
-// Only some requests are refused with their own response, although more of the responses could carry it.
-RequestResult refusalOf(const NetworkMessage& message, const QString& text)
-{
-    if (const Request* request = asRequest(message)) {
-        if (auto response = NetworkMessage::createErrorResponse(*request, ResponseError(text)))
-            return RequestResult(std::move(response));
-    }
-    return RequestResult(text);
-}
-
 void handle(const HandlerRow& row, const NetworkMessage& message, const RequestContext& context,
             AnyReply&& reply)
 {
     if (row.m_handler)
-        row.m_handler(message, context, std::move(reply));
+        row.m_handler(row, message, context, std::move(reply));
     else
         reply.send(RequestResult("Unhandled case: " + QString::number(message.type().value())));
-}
-
-HandlerServices withReadings(HandlerServices services, WaitingLine* readings)
-{
-    services.m_readings = readings;
-    return services;
 }
 
 bool refuseToHandle(const Request& request)
@@ -72,17 +54,12 @@ NetworkMessageProcessor::NetworkMessageProcessor(TarnelServer* server, const Han
                                                  QObject* parent)
     : QObject(parent),
       m_server(server),
-      m_synchronisations(std::make_unique<WaitingLine>(
-          [messages = server->engine()->textMessageEngine()] { return messages->preloadRooms(); })),
-      m_readings(std::make_unique<WaitingLine>()),
-      m_services(withReadings(services, m_readings.get())),
+      m_services(services),
       m_table(HandlerTable::global()),
       m_statistician(new NetworkMessageStatistician(this))
 {
     m_statistician->setObjectName("[TCP] NetworkMessageStatistician");
 }
-
-NetworkMessageProcessor::~NetworkMessageProcessor() = default;
 
 void NetworkMessageProcessor::onNetworkMessage(const NetworkMessage& message, TcpConnection* connection)
 {
@@ -117,26 +94,12 @@ void NetworkMessageProcessor::processNetworkMessage(const NetworkMessage& messag
 
     const Permission permission = checkPermission(message, session->userId());
     if (permission.isDenied())
-        return reply.send(refusalOf(message, permission.displayText()));
+        return reply.send(gate::refusalOf(message, permission.displayText()));
 
     // Only a rule grants, so there is a row.
-    handleInTurn(
-        *row, message,
-        RequestContext(m_server, m_services, connection, session->userId(), session->userSessionId()),
-        std::move(reply));
-}
-
-void NetworkMessageProcessor::handleInTurn(const HandlerRow& row, const NetworkMessage& message,
-                                           const RequestContext& context, AnyReply&& reply) const
-{
-    if (!row.m_standsInLine)
-        return handle(row, message, context, std::move(reply));
-    m_synchronisations->run(
-        context.findRequesterConnection(), [&row, context, request = std::shared_ptr(message.clone()),
-                                            reply = std::make_shared<AnyReply>(std::move(reply))] {
-            context.engine()->readUnderOneLock([&] { handle(row, *request, context, std::move(*reply)); });
-            return Progress::Done;
-        });
+    handle(*row, message,
+           RequestContext(m_server, m_services, connection, session->userId(), session->userSessionId()),
+           std::move(reply));
 }
 
 Permission NetworkMessageProcessor::checkPermission(const NetworkMessage& message, qint64 userId) const
@@ -155,8 +118,8 @@ bool NetworkMessageProcessor::tryHandleBeforeLogin(const Request& request, Resul
     const HandlerRow* row = m_table.find(request.type());
     if (!row || !row->m_isServedBeforeLogin)
         return refuseToHandle(request);
-    row->m_handler(request, RequestContext(m_server, m_services, nullptr),
-                   replyTo(request, row, std::move(receiver)));
+    handle(*row, request, RequestContext(m_server, m_services, nullptr),
+           replyTo(request, row, std::move(receiver)));
     return true;
 }
 
@@ -176,7 +139,7 @@ bool NetworkMessageProcessor::tryHandleForUser(const Request& request, qint64 us
     const HandlerRow* row = m_table.find(request.type());
     if (!row->m_handler || row->m_isServedBeforeLogin)
         return refuseToHandle(request);
-    handleInTurn(*row, request, RequestContext(m_server, m_services, nullptr, userId, userSessionId),
-                 replyTo(request, row, std::move(receiver)));
+    handle(*row, request, RequestContext(m_server, m_services, nullptr, userId, userSessionId),
+           replyTo(request, row, std::move(receiver)));
     return true;
 }

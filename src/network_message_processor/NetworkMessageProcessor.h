@@ -16,7 +16,6 @@ class NetworkMessageStatistician;
 class RequestContext;
 class TarnelServer;
 class TcpConnection;
-class WaitingLine;
 struct HandlerRow;
 
 class NetworkMessageProcessor : public QObject
@@ -26,7 +25,6 @@ public:
     using Request = client_server_protocol::Request;
 
     NetworkMessageProcessor(TarnelServer* server, const HandlerServices& services, QObject* parent);
-    ~NetworkMessageProcessor() override;
 
     TarnelServer* server() const { return m_server; }
 
@@ -52,12 +50,8 @@ private:
     AnyReply replyTo(const NetworkMessage& message, const HandlerRow* row, ResultReceiver receiver,
                      TcpConnection* requester = nullptr) const;
     void processNetworkMessage(const NetworkMessage& message, TcpConnection* connection);
-    void handleInTurn(const HandlerRow& row, const NetworkMessage& message, const RequestContext& context,
-                      AnyReply&& reply) const;
 
     TarnelServer* const m_server;
-    const std::unique_ptr<WaitingLine> m_synchronisations;
-    const std::unique_ptr<WaitingLine> m_readings;
     const HandlerServices m_services;
     const HandlerTable& m_table;
     NetworkMessageStatistician* const m_statistician;

@@ -1,11 +1,7 @@
 #include "network_message_processor/Reply.h"
 
 #include "common/CommitQueue.h"
-#include "diagnostics/ExecutionMonitor.h"
 #include "network/TcpConnection.h"
-#include "tasks/RunOnPool.h"
-
-#include <QCoreApplication>
 
 namespace {
 
@@ -64,24 +60,4 @@ void AnyReply::send(const RequestResult& result, const std::optional<RequestResu
 std::shared_ptr<void> AnyReply::holdBackRequester() const
 {
     return m_requester ? m_requester->holdBackMessages() : nullptr;
-}
-
-void AnyReply::sendFromPool(PoolWork work)
-{
-    const auto reply = std::make_shared<AnyReply>(std::move(*this));
-    if (reply->m_requester)
-        reply->m_requester->beginWorkAside();
-
-    // The work is done on what has been read so far, which may not be committed yet.
-    if (CommitQueue* commitQueue = reply->m_commitQueue)
-        commitQueue->afterCommit(commitQueue, {}, /*ifLost=*/[reply] { reply->fail(); });
-
-    runOnPool(QCoreApplication::instance(), std::move(work),
-              [reply](const std::optional<LastStep>& lastStep) {
-                  if (reply->m_requester)
-                      reply->m_requester->endWorkAside();
-                  if (lastStep)
-                      ExecutionMonitor::execute([&] { reply->send(RequestResult((*lastStep)())); });
-                  reply->fail(); // unless it has been sent
-              });
 }

@@ -3,7 +3,7 @@
 // client waits for ever. The answer waits for the commit of the writes so far, and turns into a failure
 // if they are lost. A reply belongs to the main thread, and may outlive connection, session and server.
 //
-//     reply.sendFromPool([requestId, bytes] { return ChecksumResponse(requestId, Sha1::hash(bytes)); });
+//     storage->readFile(id, reply.sendInTurn([](const QByteArray& bytes) { return FileResponse(bytes); }));
 #pragma once
 
 #include "network_message_processor/RequestResult.h"
@@ -21,12 +21,8 @@ class AnyReply
 public:
     using Response = client_server_protocol::Response;
     using ErrorResponseFactory = std::shared_ptr<const Response> (*)(qint32 requestId, const QString& text);
-    // The work runs on the pool, and gives the step that makes the response on the main thread.
-    using LastStep = std::function<std::shared_ptr<const Response>()>;
-    using PoolWork = std::function<LastStep()>;
 
-    // Without a factory, a failure is reported as a text. Work on the pool is charged to the requester, if
-    // there is one.
+    // Without a factory, a failure is reported as a text.
     AnyReply(ResultReceiver receiver, qint32 requestId, ErrorResponseFactory createErrorResponse,
              CommitQueue* commitQueue, TcpConnection* requester = nullptr);
     AnyReply(AnyReply&& other) noexcept;
@@ -35,7 +31,6 @@ public:
     // Without a second result, lost writes are reported like any other failure.
     void send(const RequestResult& result, const std::optional<RequestResult>& ifWritesLost = {});
     void fail();
-    void sendFromPool(PoolWork work);
 
     // The requester's next messages wait for as long as the result lives.
     [[nodiscard]] std::shared_ptr<void> holdBackRequester() const;
@@ -69,23 +64,6 @@ public:
                      RequestResult(std::make_shared<Response>(std::move(ifWritesLost))));
     }
 
-    // Sends what the work returns, or a failure if it throws. The work runs on another thread: it may touch
-    // nothing but the values that it has captured.
-    template<class Work>
-    void sendFromPool(Work work)
-    {
-        sendFromPool(std::move(work), std::identity());
-    }
-
-    // The same for work whose result `finish` turns into the response, back on the main thread.
-    template<class Work, class Finish>
-    void sendFromPool(Work work, Finish finish)
-    {
-        m_reply.sendFromPool([work = std::move(work), finish = std::move(finish)]() -> AnyReply::LastStep {
-            return [finish, result = work()] { return std::make_shared<Response>(finish(result)); };
-        });
-    }
-
     // Gives the callback for short work that somebody else does aside: `finish` turns its result into the
     // response. Until then the requester's next message waits, so to him it is an answer given at once.
     template<class Finish>
@@ -93,11 +71,11 @@ public:
     {
         const std::shared_ptr<void> hold = m_reply.holdBackRequester();
         return [hold, reply = std::make_shared<Reply>(std::move(*this)), finish,
-                ifWritesLost](const auto& result) {
+                ifWritesLost](const auto&... result) {
             if (ifWritesLost)
-                reply->send(finish(result), *ifWritesLost);
+                reply->send(finish(result...), *ifWritesLost);
             else
-                reply->send(finish(result));
+                reply->send(finish(result...));
         };
     }
 

@@ -30,7 +30,6 @@ public:
     Engine* engine() const;
     AttachmentFileStorage* attachmentFileStorage() const { return m_services.m_attachmentFileStorage; }
     EmailAddressVerificationDataPool* verificationCodes() const { return m_services.m_verificationCodes; }
-    WaitingLine* readings() const { return m_services.m_readings; }
 
     // -1 before login.
     qint64 userId() const { return m_userId; }

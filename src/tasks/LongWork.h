@@ -239,14 +239,15 @@ inline long_work::Wait pauseFor(int ms)
 }
 
 // What somebody else finds out meanwhile, who gets a function that receives it. If he drops that uncalled, the
-// work ends. The requester's next messages wait, so to him the answer comes at once.
+// work ends. Unless the requester may go on, his next messages wait, so to him the answer comes at once.
 //
 //     auto isWritten = answerOf<bool>([=](const auto& receive) { storage->write(bytes, receive); });
 //     if (co_await isWritten)
 template<class T>
-long_work::Answer<T> answerOf(typename long_work::Answer<T>::Ask ask)
+long_work::Answer<T> answerOf(typename long_work::Answer<T>::Ask ask,
+                             LongWorkRun::Requester requester = LongWorkRun::Requester::Waits)
 {
-    return {std::move(ask), LongWorkRun::Requester::Waits};
+    return {std::move(ask), requester};
 }
 
 // The result of work on the thread pool, which may touch nothing but the values that it has captured. If it

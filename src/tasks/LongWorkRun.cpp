@@ -1,5 +1,4 @@
 #include "common/CommitQueue.h"
-#include "common/DataLayerException.h"
 #include "tasks/LongWorkScheduler.h"
 
 LongWorkRun::LongWorkRun(LongWorkScheduler* scheduler, LongWork<void> work, Terms terms)
@@ -22,8 +21,7 @@ bool LongWorkRun::wait(std::coroutine_handle<> next, Until until, int pauseMs)
         return false;
 
     const bool isReading = m_terms.m_pace == Pace::Reading;
-    const std::function<void()> goOn =
-        waitForWakeUp(next, isReading ? Requester::Waits : Requester::GoesOn);
+    const std::function<void()> goOn = waitForWakeUp(next, isReading ? Requester::Waits : Requester::GoesOn);
     if (until == Until::PauseHasEnded) {
         QTimer::singleShot(pauseMs, m_scheduler, goOn);
     } else if (isReading && until != Until::Committed) {
@@ -42,13 +40,20 @@ std::function<void()> LongWorkRun::waitForWakeUp(std::coroutine_handle<> next, R
     m_next = next;
     m_isWaiting = true;
     holdBack(requester);
+    // What has been read so far may have been written in the open transaction.
+    if (m_terms.m_pace == Pace::Reading) {
+        m_scheduler->m_commitQueue->afterCommit(m_scheduler, {}, /*ifLost=*/[run = weak_from_this()] {
+            if (const auto stillThere = run.lock())
+                stillThere->m_areWritesLost = true;
+        });
+    }
     return [run = shared_from_this()] { run->m_scheduler->add(run); };
 }
 
 void LongWorkRun::checkMayGoOn()
 {
     if (std::exchange(m_areWritesLost, false))
-        throw DataLayerException("LongWorkRun", "What a long work has written is lost");
+        throw WritesLost();
     if (!mayGoOn())
         throw LongWorkStopped();
 }
@@ -80,6 +85,7 @@ void LongWorkRun::takeTurn(QDeadlineTimer endOfSlice)
     try {
         m_work->m_handle.promise().rethrowIfFailed();
     } catch (const LongWorkStopped&) {
+    } catch (const WritesLost&) {
     }
 }
 

@@ -2,6 +2,8 @@
 // LongWork.h.
 #pragma once
 
+#include "common/DataLayerException.h"
+
 #include <QDeadlineTimer>
 
 #include <coroutine>
@@ -16,6 +18,13 @@ class LongWorkScheduler;
 // Thrown into a work that may not go on.
 struct LongWorkStopped
 {
+};
+
+// Thrown into a work whose writes have not reached the disk. The reason has been logged.
+class WritesLost : public DataLayerException
+{
+public:
+    WritesLost() : DataLayerException("LongWorkRun", "What a long work has written is lost") {}
 };
 
 class LongWorkRun : public std::enable_shared_from_this<LongWorkRun>

@@ -6,8 +6,6 @@
 
 #include <QTimer>
 
-#include <optional>
-
 namespace {
 
 constexpr qint64 AnyTime = std::numeric_limits<qint64>::max();
@@ -20,7 +18,7 @@ protected:
     DeletionKeeper* keeper() const { return engine->deletionKeeper(); }
     DeletionKeeper::Report report()
     {
-        return [this](const bool& isCertain) { reported = isCertain; };
+        return [this, call = m_call] { isReported = true; };
     }
 
     // Calls it once, as soon as a part of the messages has gone.
@@ -59,7 +57,13 @@ protected:
     }
     void mendDatabase() const { engine.query("DROP TRIGGER FAIL"); }
 
-    std::optional<bool> reported;
+    // True once the report has been called, or dropped without that.
+    bool isAnswered() const { return isReported || m_call.use_count() == 1; }
+
+    bool isReported = false;
+
+private:
+    const std::shared_ptr<int> m_call = std::make_shared<int>();
 };
 
 using InterruptedDeletionTest = EngineFixture;
@@ -101,8 +105,8 @@ TEST_F(DeletionKeeperTest, aFullDiskDelaysWhatHasBegun)
     onceMessagesGo([&] { QTimer::singleShot(0, engine.get(), [&] { breakDatabase(); }); });
 
     keeper()->deleteRoom(room.m_roomId, report());
-    ASSERT_TRUE(waitUntil([&] { return reported.has_value(); }));
-    EXPECT_TRUE(*reported);
+    ASSERT_TRUE(waitUntil([&] { return isAnswered(); }));
+    EXPECT_TRUE(isReported);
     EXPECT_FALSE(messagesLeft().isEmpty());
 
     mendDatabase();
@@ -115,12 +119,12 @@ TEST_F(DeletionKeeperTest, aFullDiskPreventsWhatHasNotBegun)
 {
     addThreads(RoomEngine::MessagesPerStep / 2 + 1);
     const QStringList rowsBefore = storedRows();
-    while (!engine.messages()->preloadRooms()) {
+    while (!engine.storage()->textMessageDao()->preloadRooms()) {
     }
     breakDatabase();
     keeper()->deleteRoom(room.m_roomId, report());
-    ASSERT_TRUE(waitUntil([&] { return reported.has_value(); }));
-    EXPECT_FALSE(*reported);
+    ASSERT_TRUE(waitUntil([&] { return isAnswered(); }));
+    EXPECT_FALSE(isReported);
 
     mendDatabase();
     runPendingEvents();
@@ -133,7 +137,7 @@ TEST_F(DeletionKeeperTest, twoOrdersAboutTheSameThingBothEnd)
     addThreads(RoomEngine::MessagesPerStep);
     keeper()->clearHistory(room.m_roomId, {0, AnyTime});
     int reportCount = 0;
-    const auto count = [&](bool isCertain) { reportCount += isCertain; };
+    const auto count = [&] { ++reportCount; };
     onceMessagesGo([&] { keeper()->deleteRoom(room.m_roomId, count); });
     keeper()->deleteRoom(room.m_roomId, count);
 
@@ -152,7 +156,7 @@ TEST_F(DeletionKeeperTest, aDiscussionGoesWithTheRepliesThatComeMeanwhile)
     ASSERT_FALSE(engine.messages()->findTextMessageByTextMessageId(top.m_textMessageId).isNull());
     engine.addReply(bob, top);
 
-    ASSERT_TRUE(waitUntil([&] { return reported == true; }));
+    ASSERT_TRUE(waitUntil([&] { return isReported; }));
     EXPECT_EQ(messagesLeft(), QStringList{QString::number(other.m_textMessageId)});
     EXPECT_EQ(ordersLeft(), QStringList());
 }

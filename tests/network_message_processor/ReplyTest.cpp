@@ -56,27 +56,7 @@ TEST_F(Replies, answerExactlyOnceHoweverOftenTheyAreMovedOrSent)
     EXPECT_EQ(answers(), (QStringList{"1", "3!"}));
 }
 
-TEST_F(Replies, workOnThePoolAndAnswerOnTheMainThread)
-{
-    replyTo(1).sendFromPool(
-        [this] { return LogoutResponse(QThread::currentThread() == m_mainThread ? 0 : 1); });
-    EXPECT_EQ(answers(), QStringList());
-
-    ASSERT_TRUE(waitUntil([&] { return !m_responses.isEmpty(); }));
-    runPendingEvents();
-    EXPECT_EQ(answers(), QStringList{"1"});
-}
-
-TEST_F(Replies, reportAFailureWhenTheWorkThrows)
-{
-    replyTo(1).sendFromPool([]() -> LogoutResponse { throw std::runtime_error("out of luck"); });
-
-    ASSERT_TRUE(waitUntil([&] { return !m_responses.isEmpty(); }));
-    EXPECT_EQ(answers(), QStringList{"1!"});
-    EXPECT_TRUE(m_log.contains("out of luck"));
-}
-
-TEST_F(Replies, waitForTheCommitAndFailWithItEvenIfThePoolAnswersLater)
+TEST_F(Replies, waitForTheCommitAndFailWithIt)
 {
     m_commitQueue.onTransactionBegun();
     replyTo(1).send(LogoutResponse(1));
@@ -85,13 +65,10 @@ TEST_F(Replies, waitForTheCommitAndFailWithItEvenIfThePoolAnswersLater)
 
     m_commitQueue.onTransactionBegun();
     replyTo(2).send(LogoutResponse(2));
-    replyTo(3).sendFromPool([] { return LogoutResponse(3); });
     m_commitQueue.onRolledBack();
     m_commitQueue.onTransactionEnded();
-    QThreadPool::globalInstance()->waitForDone();
-    runPendingEvents();
 
-    EXPECT_EQ(answers(), (QStringList{"1", "2!", "3!"}));
+    EXPECT_EQ(answers(), (QStringList{"1", "2!"}));
 }
 
 using BusyPool = ServerFixture;

@@ -57,7 +57,7 @@ void DeletionKeeper::deleteTextMessage(qint64 textMessageId, const Report& repor
     if (messages->preloadDiscussionChart(roomId)
         && !messages->discussionChartByRoomId(roomId).hasChildren(textMessageId)) {
         messages->deleteTextMessageByTextMessageId(textMessageId);
-        return report(true);
+        return report();
     }
     const Order order = remember(Type::TextMessageToDelete, {textMessageId});
     m_engine->longWork()->start(keepAt(order, /*delayMs=*/0, report), {});
@@ -65,9 +65,9 @@ void DeletionKeeper::deleteTextMessage(qint64 textMessageId, const Report& repor
 
 void DeletionKeeper::clearHistory(qint64 roomId, const TimeRange& span)
 {
-    const qint64 firstSparedId = m_engine->textMessageEngine()->nextTextMessageId();
+    const qint64 lastId = lastTextMessageIdInRoom(roomId);
     const Order order =
-        remember(Type::HistoryToClear, {roomId, span.m_fromUtcInMillis, span.m_toUtcInMillis, firstSparedId});
+        remember(Type::HistoryToClear, {roomId, span.m_fromUtcInMillis, span.m_toUtcInMillis, lastId});
     m_engine->longWork()->start(keepAt(order, ClearingDelayMs, {}), {});
 }
 
@@ -93,6 +93,13 @@ DeletionKeeper::Order DeletionKeeper::remember(Type type, const QList<qint64>& v
     return {type, values, m_engine->localDataItemEngine()->createLocalDataItem(type, args.data())};
 }
 
+qint64 DeletionKeeper::lastTextMessageIdInRoom(qint64 roomId) const
+{
+    const TextMessageSet last =
+        m_engine->textMessageEngine()->latestTextMessagesInRoom(roomId, /*greaterThanId=*/0, /*limit=*/1);
+    return last.isEmpty() ? 0 : last.textMessageIds().last();
+}
+
 bool DeletionKeeper::isRemembered(const Order& order) const
 {
     return order.m_itemId == 0
@@ -109,7 +116,7 @@ void DeletionKeeper::takeUpWhatWasInterrupted()
             // An order of an earlier version does not say what it spares. That is at least what comes from
             // now on.
             if (type == Type::HistoryToClear && order.m_values.size() == 3)
-                order.m_values.append(m_engine->textMessageEngine()->nextTextMessageId());
+                order.m_values.append(lastTextMessageIdInRoom(order.m_values[0]));
             m_engine->longWork()->start(keepAt(order, /*delayMs=*/0, {}), {});
         }
     }
@@ -122,8 +129,11 @@ LongWork<> DeletionKeeper::keepAt(Order order, int delayMs, Report report)
     if (delayMs > 0)
         co_await pauseFor(delayMs);
 
-    for (bool isDone = false; !isDone;) {
+    for (;;) {
+        bool isDone = false;
         try {
+            if (!isRemembered(order))
+                co_return; // the writes of its giver are lost, and he knows
             LongWork<> deletion = carryOut(order);
             co_await deletion;
             if (order.m_itemId != 0)
@@ -144,14 +154,14 @@ LongWork<> DeletionKeeper::keepAt(Order order, int delayMs, Report report)
         }
         bool isCertain = true;
         catchDatabaseFailure(m_engine, [&] { isCertain = isRemembered(order); });
-        if (report)
-            std::exchange(report, nullptr)(isCertain);
         if (!isCertain)
             co_return;
+        if (report)
+            std::exchange(report, nullptr)();
         co_await pauseFor(m_delays.m_retryMs);
     }
     if (report)
-        report(true);
+        report();
 }
 
 LongWork<> DeletionKeeper::carryOut(Order order)
@@ -164,7 +174,7 @@ LongWork<> DeletionKeeper::carryOut(Order order)
     if (order.m_type == Type::Undefined)
         return deleteUserInSlices(values.value(0));
     return clearHistoryInSlices(values.value(0), TimeRange(values.value(1), values.value(2)),
-                                /*firstSparedId=*/values.value(3));
+                                /*lastId=*/values.value(3));
 }
 
 LongWork<> DeletionKeeper::deleteRoomInSlices(qint64 roomId)
@@ -172,8 +182,8 @@ LongWork<> DeletionKeeper::deleteRoomInSlices(qint64 roomId)
     const TextMessageEngine* messages = m_engine->textMessageEngine();
     RoomEngine* rooms = m_engine->roomEngine();
     for (;;) {
-        while (!messages->preloadRooms())
-            co_await nextTurn();
+        LongWork<> loading = messages->loadRooms();
+        co_await loading;
         const QList<qint64> ids = messages->textMessageIdToLastModifiedMap(roomId).keys();
         if (ids.size() <= RoomEngine::MessagesPerStep)
             break;
@@ -188,8 +198,8 @@ LongWork<> DeletionKeeper::deleteTextMessageInSlices(qint64 textMessageId)
 {
     TextMessageEngine* messages = m_engine->textMessageEngine();
     const qint64 roomId = messages->findTextMessageByTextMessageId(textMessageId).m_roomId;
-    while (!messages->findTextMessageByTextMessageId(textMessageId).isNull()) {
-        LongWork<> loading = loadDiscussions(roomId);
+    for (;;) {
+        LongWork<> loading = m_engine->textMessageEngine()->loadDiscussions(roomId);
         co_await loading;
         // Replies may come whenever others have had their turn, so what is left is then looked up again.
         for (const qint64 id : messages->deletionOrder(textMessageId, RoomEngine::MessagesPerStep)) {
@@ -197,17 +207,20 @@ LongWork<> DeletionKeeper::deleteTextMessageInSlices(qint64 textMessageId)
             if (co_await giveWay())
                 break;
         }
+        if (messages->findTextMessageByTextMessageId(textMessageId).isNull())
+            co_return;
+        co_await nextTurn();
     }
 }
 
-LongWork<> DeletionKeeper::clearHistoryInSlices(qint64 roomId, TimeRange span, qint64 firstSparedId)
+LongWork<> DeletionKeeper::clearHistoryInSlices(qint64 roomId, TimeRange span, qint64 lastId)
 {
     if (m_engine->roomEngine()->findRoomByRoomId(roomId).isNull())
         co_return;
-    LongWork<> loading = loadDiscussions(roomId);
+    LongWork<> loading = m_engine->textMessageEngine()->loadDiscussions(roomId);
     co_await loading;
     LongWork<> clearing =
-        deleteThreads(roomId, m_engine->roomEngine()->textMessageIdsToClear(roomId, span, firstSparedId));
+        deleteThreads(roomId, m_engine->roomEngine()->textMessageIdsToClear(roomId, span, lastId));
     co_await clearing;
 }
 
@@ -230,8 +243,8 @@ LongWork<> DeletionKeeper::deleteUserInSlices(qint64 userId)
 LongWork<> DeletionKeeper::deleteThreadsOfUser(qint64 userId)
 {
     const TextMessageEngine* messages = m_engine->textMessageEngine();
-    while (!messages->preloadRooms())
-        co_await nextTurn();
+    LongWork<> loadingOfRooms = messages->loadRooms();
+    co_await loadingOfRooms;
 
     const FlatSet<qint64> allIds = m_storage->textMessageDao()->selectTextMessageIdsByUserId(userId);
     const FlatSet<qint64> publicRoomIds =
@@ -239,7 +252,7 @@ LongWork<> DeletionKeeper::deleteThreadsOfUser(qint64 userId)
     for (const qint64 roomId : publicRoomIds) {
         const QList<qint64> ids = messages->textMessageIdsInRoom(allIds, roomId);
         if (!ids.isEmpty()) {
-            LongWork<> loading = loadDiscussions(roomId);
+            LongWork<> loading = m_engine->textMessageEngine()->loadDiscussions(roomId);
             co_await loading;
             if (allIds.size() > FirstStep || hasReplies(ids, messages->discussionChartByRoomId(roomId))) {
                 LongWork<> deletion = deleteThreads(roomId, ids);
@@ -254,7 +267,7 @@ LongWork<> DeletionKeeper::deleteThreads(qint64 roomId, QList<qint64> textMessag
 {
     qsizetype stepSize = FirstStep;
     for (qsizetype doneCount = 0; doneCount < textMessageIds.size();) {
-        LongWork<> loading = loadDiscussions(roomId);
+        LongWork<> loading = m_engine->textMessageEngine()->loadDiscussions(roomId);
         co_await loading;
 
         QElapsedTimer timer;
@@ -269,10 +282,4 @@ LongWork<> DeletionKeeper::deleteThreads(qint64 roomId, QList<qint64> textMessag
             stepSize = std::min(2 * stepSize, RoomEngine::MessagesPerStep);
         co_await nextTurn();
     }
-}
-
-LongWork<> DeletionKeeper::loadDiscussions(qint64 roomId)
-{
-    while (!m_engine->textMessageEngine()->preloadDiscussionChart(roomId))
-        co_await nextTurn();
 }

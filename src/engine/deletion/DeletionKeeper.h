@@ -24,9 +24,9 @@ public:
 
     DeletionKeeper(const EngineContext& context, const Delays& delays);
 
-    // Called once: with true when all is gone, or after a failure when it is certain that it will go; with
-    // false if nothing has gone and nothing will.
-    using Report = std::function<void(const bool& isCertain)>;
+    // Called when all is gone, or after a failure as soon as it is certain that it will go. It is dropped
+    // uncalled if nothing has gone and nothing will.
+    using Report = std::function<void()>;
 
     void deleteRoom(qint64 roomId, const Report& report);
     // With its replies, to any depth.
@@ -51,6 +51,7 @@ private:
 
     Order remember(LocalDataItemDataType type, const QList<qint64>& values);
     bool isRemembered(const Order& order) const;
+    qint64 lastTextMessageIdInRoom(qint64 roomId) const;
     void takeUpWhatWasInterrupted();
     void beginUserDeletion(qint64 userId);
 
@@ -58,11 +59,10 @@ private:
     LongWork<> carryOut(Order order);
     LongWork<> deleteRoomInSlices(qint64 roomId);
     LongWork<> deleteTextMessageInSlices(qint64 textMessageId);
-    LongWork<> clearHistoryInSlices(qint64 roomId, TimeRange span, qint64 firstSparedId);
+    LongWork<> clearHistoryInSlices(qint64 roomId, TimeRange span, qint64 lastId);
     LongWork<> deleteUserInSlices(qint64 userId);
     LongWork<> deleteThreadsOfUser(qint64 userId);
     LongWork<> deleteThreads(qint64 roomId, QList<qint64> textMessageIds);
-    LongWork<> loadDiscussions(qint64 roomId);
 
     const Delays m_delays;
     QSet<qint64> m_userIdsBeingDeleted;

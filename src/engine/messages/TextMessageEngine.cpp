@@ -20,6 +20,13 @@ constexpr qsizetype MaxAttachmentsDeletedSingly = 100;
 
 } // namespace
 
+TextMessageEngine::TextMessageEngine(const EngineContext& context)
+    : SubEngine(context),
+      m_loadingOfRooms(std::make_unique<SharedPreparation>(
+          context.longWork, [messages = m_storage->textMessageDao()] { return messages->preloadRooms(); }))
+{
+}
+
 qint64 TextMessageEngine::nextTextMessageId()
 {
     return m_storage->textMessageDao()->nextTextMessageId();

@@ -9,11 +9,12 @@
 #include "model/messages/TextMessageSet.h"
 #include "model/messages/UnreadTextMessagesSummary.h"
 #include "model/sync/EntityIdToLastModifiedMap.h"
+#include "tasks/SharedPreparation.h"
 
 class TextMessageEngine : public SubEngine
 {
 public:
-    using SubEngine::SubEngine;
+    explicit TextMessageEngine(const EngineContext& context);
 
     qint64 nextTextMessageId();
 
@@ -74,16 +75,17 @@ public:
                                               int limit) const;
     TextMessageSet nextTextMessagesInRoom(qint64 roomId, qint64 parentId, qint64 boundaryId, int limit) const;
 
-    // Does a few milliseconds of loading. Until it gives true, a question about the times or the authors of
-    // many rooms may take seconds.
-    bool preloadRooms() const;
+    // To be awaited before a question about the times or the authors of many rooms, which may take seconds
+    // otherwise. However many wait for it, the rooms are loaded once.
+    LongWork<> loadRooms() const;
 
     // These are shared with the cache: while one is held, a write to the room has to copy it.
     EntityIdToLastModifiedMap textMessageIdToLastModifiedMap(qint64 roomId) const;
     DiscussionChart discussionChartByRoomId(qint64 roomId) const;
 
-    // Does a few milliseconds of loading the chart. Until it gives true, whatever asks for the chart or for
-    // the messages of a discussion may take long.
+    // The same for whatever asks for the chart of a long room or for the messages of a discussion. The second
+    // does a few milliseconds of it, and says whether it is done.
+    LongWork<> loadDiscussions(qint64 roomId) const;
     bool preloadDiscussionChart(qint64 roomId) const;
 
     EntityIdToLastModifiedMap textMessageIdToLastModifiedMap(qint64 roomId, const EntityIdRange& range) const;
@@ -108,4 +110,6 @@ private:
     [[nodiscard]] bool checkSenderAndRoomExist(const TextMessage& message) const;
     void insert(const TextMessage& message);
     void countAuthorsChanged(const TextMessage& message);
+
+    const std::unique_ptr<SharedPreparation> m_loadingOfRooms;
 };

@@ -111,9 +111,9 @@ TextMessageSet TextMessageEngine::nextTextMessagesInRoom(qint64 roomId, qint64 p
     return m_storage->textMessageDao()->selectNextTextMessagesInRoom(roomId, parentId, boundaryId, limit);
 }
 
-bool TextMessageEngine::preloadRooms() const
+LongWork<> TextMessageEngine::loadRooms() const
 {
-    return m_storage->textMessageDao()->preloadRooms();
+    return m_loadingOfRooms->wait();
 }
 
 EntityIdToLastModifiedMap TextMessageEngine::textMessageIdToLastModifiedMap(qint64 roomId) const
@@ -124,6 +124,12 @@ EntityIdToLastModifiedMap TextMessageEngine::textMessageIdToLastModifiedMap(qint
 DiscussionChart TextMessageEngine::discussionChartByRoomId(qint64 roomId) const
 {
     return m_storage->textMessageDao()->discussionChartByRoomId(roomId);
+}
+
+LongWork<> TextMessageEngine::loadDiscussions(qint64 roomId) const
+{
+    while (!preloadDiscussionChart(roomId))
+        co_await nextTurn();
 }
 
 bool TextMessageEngine::preloadDiscussionChart(qint64 roomId) const

@@ -190,8 +190,7 @@ bool RoomEngine::isUserInRoom(qint64 userId, qint64 roomId) const
                 .isNull();
 }
 
-QList<qint64> RoomEngine::textMessageIdsToClear(qint64 roomId, const TimeRange& span,
-                                                qint64 firstSparedId) const
+QList<qint64> RoomEngine::textMessageIdsToClear(qint64 roomId, const TimeRange& span, qint64 lastId) const
 {
     const Room room = findRoomByRoomId(roomId);
     if (room.isNull()) {
@@ -216,7 +215,7 @@ QList<qint64> RoomEngine::textMessageIdsToClear(qint64 roomId, const TimeRange& 
     for (const qint64 id : chart.m_topLevelTextMessageIds) {
         // A chart may count as top-level whatever a reply has named as its parent: a message of another room,
         // for one, which the moderator of this room has no right to delete.
-        if (range.isInRange(id) && id < firstSparedId && created.contains(id))
+        if (range.isInRange(id) && id <= lastId && created.contains(id))
             addThread(id);
     }
     // Replies outlive their message if its author is deleted. Each then stands for itself.
@@ -225,7 +224,7 @@ QList<qint64> RoomEngine::textMessageIdsToClear(qint64 roomId, const TimeRange& 
             continue;
         for (const qint64 id : replyIds) {
             const qint64 createdUtcMillis = created.value(id);
-            if (id < firstSparedId && createdUtcMillis >= span.m_fromUtcInMillis
+            if (id <= lastId && createdUtcMillis >= span.m_fromUtcInMillis
                 && createdUtcMillis < span.m_toUtcInMillis)
                 addThread(id);
         }

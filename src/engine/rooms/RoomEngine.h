@@ -29,8 +29,8 @@ public:
     // messages with their attachments, or nothing, and leaves what is whole. Each also moves what is left in
     // the lists of the room, so smaller steps would cost a long history several times its deletion.
     static constexpr qsizetype MessagesPerStep = 2500;
-    // What is not older than the spared message stays, unless it is a reply to one that goes.
-    QList<qint64> textMessageIdsToClear(qint64 roomId, const TimeRange& span, qint64 firstSparedId) const;
+    // What came after the last id stays, unless it is a reply to something that goes.
+    QList<qint64> textMessageIdsToClear(qint64 roomId, const TimeRange& span, qint64 lastId) const;
     void deleteTextMessages(qint64 roomId, const QList<qint64>& textMessageIds);
 
     Room findRoomByRoomId(qint64 roomId) const;

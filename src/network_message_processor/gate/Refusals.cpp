@@ -1,6 +1,6 @@
 #include "network_message_processor/gate/Refusals.h"
 
-#include "client_server_protocol/NetworkMessage.h"
+#include "client_server_protocol/Request.h"
 #include "model/users/User.h"
 
 using client_server_protocol::NetworkMessage;
@@ -18,6 +18,17 @@ QString cut(const QString& text, qsizetype maxLength)
 QString quote(const NetworkMessage& message)
 {
     return cut(message.toString(), MaxQuotedLength);
+}
+
+RequestResult refusalOf(const NetworkMessage& message, const QString& text)
+{
+    if (message.isRequest()) {
+        const auto& request = static_cast<const client_server_protocol::Request&>(message);
+        if (auto response =
+                NetworkMessage::createErrorResponse(request, client_server_protocol::ResponseError(text)))
+            return RequestResult(std::move(response));
+    }
+    return RequestResult(text);
 }
 
 Permission refuseUnexpected(const NetworkMessage& message)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/permissions/Asker.h"
+#include "network_message_processor/RequestResult.h"
 
 namespace client_server_protocol {
 class NetworkMessage;
@@ -15,6 +16,9 @@ inline constexpr qsizetype MaxLoggedLength = 1000;
 
 // The log text of a message, to be sent back to its client.
 QString quote(const client_server_protocol::NetworkMessage& message);
+
+// Only some requests are refused with their own response, although more of the responses could carry it.
+RequestResult refusalOf(const client_server_protocol::NetworkMessage& message, const QString& text);
 
 // The rule of every type that has none: responses, events, and requests that are not served.
 Permission refuseUnexpected(const client_server_protocol::NetworkMessage& message);

@@ -96,7 +96,7 @@ QString ConversationFixture::outcomeBehindGate(const User& user, const Request& 
     };
     const HandlerRow* row = HandlerTable::global().find(request.type());
     row->m_handler(
-        request, RequestContext(server(), HandlerServices(), nullptr, user.m_userId, QByteArray()),
+        *row, request, RequestContext(server(), HandlerServices(), nullptr, user.m_userId, QByteArray()),
         AnyReply(receive, request.requestId(), row->m_createErrorResponse, /*commitQueue=*/nullptr));
     return *text;
 }

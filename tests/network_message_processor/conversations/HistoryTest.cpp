@@ -146,8 +146,8 @@ TEST_F(History, aLongPageIsReadInSlicesAndKnowsWhatHasHappenedInBetween)
     constexpr qint64 Count = 30'000;
     restartWithEmptyMessages(Count);
     reader = &logIn(bob);
-    while (!messages()->preloadRooms() || !messages()->preloadDiscussionChart(roomId)) {
-    }
+    latest(0, 1);
+    page(0, 0, 1, Next); // all is loaded now
 
     const auto readWhileOthersWrite = [&](qint64 firstLoadedId, const Request& request) {
         const auto write = [=, this](const NetworkMessage&, TcpConnection*) {
@@ -156,21 +156,25 @@ TEST_F(History, aLongPageIsReadInSlicesAndKnowsWhatHasHappenedInBetween)
             edited.m_text = "Edited";
             edited.makeUnread(ann.m_userId);
             EXPECT_TRUE(messages()->updateTextMessage(edited));
+            engine()->attachmentEngine()->createAttachment(edited.m_textMessageId, "late.txt", 1);
         };
         // Right after the server has taken the request, and so the first slice of its work.
         QObject::connect(server(), &TarnelServer::networkMessage, server(), write, Qt::SingleShotConnection);
         reader->send(request);
     };
 
-    readWhileOthersWrite(Count, make<LatestTextMessagesInRoomRequest>(roomId, 0, -1));
-    const auto latest = reader->waitFor<LatestTextMessagesInRoomResponse>().textMessages();
-    ASSERT_EQ(latest.size(), Count - 1);
-    EXPECT_EQ(latest.last().m_text, "Edited");
+    // One has gone, but there are more: a client takes a shorter page for the end of the room.
+    readWhileOthersWrite(Count, make<LatestTextMessagesInRoomRequest>(roomId, 0, Count - 10));
+    const auto latest = reader->waitFor<LatestTextMessagesInRoomResponse>();
+    ASSERT_EQ(latest.textMessages().size(), Count - 10);
+    EXPECT_EQ(latest.textMessages().last().m_text, "Edited");
+    EXPECT_EQ(latest.attachments().size(), 1);
 
     readWhileOthersWrite(1, make<TextMessagesInRoomRequest>(roomId, 0, 0, -1, Next));
-    const auto oldest = reader->waitFor<TextMessagesInRoomResponse>().textMessages();
-    ASSERT_EQ(oldest.size(), Count - 2);
-    EXPECT_EQ(oldest.first().m_text, "Edited");
+    const auto oldest = reader->waitFor<TextMessagesInRoomResponse>();
+    ASSERT_EQ(oldest.textMessages().size(), Count - 2);
+    EXPECT_EQ(oldest.textMessages().first().m_text, "Edited");
+    EXPECT_EQ(oldest.attachments().size(), 2);
 }
 
 TEST_F(History, aFullAnswerKeepsTheMessagesNearestToWhereTheReadingBegan)

@@ -6,10 +6,10 @@
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
 #include "engine/attachments/AttachmentEngine.h"
+#include "engine/deletion/DeletionKeeper.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
-#include "network_message_processor/handlers/messages/MessageDeletion.h"
 
 namespace handlers {
 namespace {
@@ -56,15 +56,14 @@ void deleteAttachment(const DeleteAttachmentRequest& request, const RequestConte
         context.engine()->textMessageEngine()->findTextMessageByTextMessageId(messageId);
     attachments->deleteAttachmentByAttachmentId(request.attachmentId());
 
-    const auto answer = [requestId = request.requestId(),
-                         reply = std::make_shared<Reply<DeleteAttachmentResponse>>(std::move(reply))] {
-        reply->send(DeleteAttachmentResponse(requestId, ResponseError()));
+    const auto response = [requestId = request.requestId()] {
+        return DeleteAttachmentResponse(requestId, ResponseError());
     };
     if (message.m_text.isEmpty() && attachments->attachmentsByTextMessageId(messageId).isEmpty()
         && mayDeleteTextMessage(Asker(context.userId(), context.engine()), messageId).isGranted())
-        return deleteMessageInSlices(messageId, context, answer);
+        return context.engine()->deletionKeeper()->deleteTextMessage(messageId, reply.sendInTurn(response));
     makeUnreadForOthers(message, context);
-    answer();
+    reply.send(response());
 }
 
 MoveAttachmentToAnotherTextMessageResponse

@@ -1,18 +1,19 @@
 // A client loads messages for display, with their attachments. An answer that cannot hold all that was asked
 // for keeps those nearest to where the reading began, so that the client can go on from the last. It can be
-// thirty thousand messages, so a long page is read in slices, and others are served in between.
+// thirty thousand messages, so others are served while they are read.
 #include "client_server_protocol/messages/TextMessageHistory.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
 #include "engine/attachments/AttachmentEngine.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
-#include "network_message_processor/LongWork.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/AnswerBudget.h"
 #include "network_message_processor/handlers/Families.h"
 
-#include <QDeadlineTimer>
+#include <QSet>
+
+#include <algorithm>
 
 namespace handlers {
 namespace {
@@ -25,31 +26,26 @@ constexpr int MessagesPerQuery = 4;
 // A request may name a million rooms.
 constexpr int MaxWarningsPerRequest = 100;
 
-// The messages of one answer, in any order, up to a number and up to what the answer can hold.
+// The messages of one answer with their files, the most wanted first, up to a number and up to what the
+// answer can hold.
 class Page
 {
 public:
     // A negative limit is none.
-    Page(const Engine* engine, int limit) : m_engine(engine), m_limit(limit) {}
+    Page(const Engine* engine, int limit)
+        : m_messageEngine(engine->textMessageEngine()),
+          m_attachmentEngine(engine->attachmentEngine()),
+          m_limit(limit)
+    {
+    }
 
-    bool isFull() const { return m_isOutOfSpace || m_messages.size() == m_limit; }
+    bool isFull() const { return m_isOutOfSpace || m_entries.size() == m_limit; }
+    qint64 firstId() const { return m_entries.isEmpty() ? 0 : m_entries.first().m_message.m_textMessageId; }
 
     void add(const TextMessage& message)
     {
-        if (isFull())
-            return;
-
-        const AttachmentSet attachments =
-            m_engine->attachmentEngine()->attachmentsByTextMessageId(message.m_textMessageId);
-        const qsizetype size = message.serializedSize() + AnswerBudget::sizeOfAll(attachments);
-        if (AnswerBudget::canNeverHold(size)) {
-            qWarning() << "TextMessage is too large to be sent:" << message.m_textMessageId;
-        } else if (m_budget.take(size)) {
-            m_messages.append(message);
-            m_attachments.append(attachments.toList());
-        } else {
-            m_isOutOfSpace = true;
-        }
+        if (!isFull())
+            append(entryOf(message));
     }
 
     // The messages of these entries of a room's id map, until the page is full.
@@ -57,8 +53,7 @@ public:
     void load(Iterator entry, Iterator end)
     {
         for (; entry != end && !isFull(); ++entry) {
-            const TextMessage message =
-                m_engine->textMessageEngine()->findTextMessageByTextMessageId(entry->id);
+            const TextMessage message = m_messageEngine->findTextMessageByTextMessageId(entry->id);
             if (message.isNull()) {
                 qCritical().noquote() << EngineError::msgTextMessageNotFoundByTextMessageId(entry->id);
                 return;
@@ -67,93 +62,161 @@ public:
         }
     }
 
-    // For a page of one room that others may have written in meanwhile.
-    void bringUpToDate(qint64 roomId, qint64 userId)
+    // For a page of one room, after others have been served. Whatever they have changed, the client has heard
+    // of already, and must not be told an older state.
+    void bringUpToDate(qint64 roomId, const QList<TextMessage>& newFirstMessages,
+                       const EntityIdToLastModifiedMap& formerAttachmentTimes)
     {
-        m_messages = m_engine->textMessageEngine()->broughtUpToDate(std::move(m_messages), userId);
-        const AttachmentEngine* attachments = m_engine->attachmentEngine();
-        const auto attachmentTimes = attachments->attachmentIdToLastModifiedMap(roomId);
-        for (Attachment& attachment : m_attachments) {
-            if (attachmentTimes.value(attachment.m_attachmentId, -1) != attachment.m_lastModifiedUtcMillis)
-                attachment = attachments->findAttachmentByAttachmentId(attachment.m_attachmentId);
+        QList<Entry> entries = std::exchange(m_entries, {});
+        m_budget = AnswerBudget();
+        m_isOutOfSpace = false;
+        for (const TextMessage& message : newFirstMessages)
+            add(message);
+
+        const EntityIdToLastModifiedMap times = m_messageEngine->textMessageIdToLastModifiedMap(roomId);
+        const QSet<qint64> idsWithOtherFiles = textMessageIdsWithOtherFiles(
+            entries, formerAttachmentTimes, m_attachmentEngine->attachmentIdToLastModifiedMap(roomId));
+        for (Entry& entry : entries) {
+            if (isFull())
+                break;
+            const qint64 id = entry.m_message.m_textMessageId;
+            const auto time = times.find(id);
+            if (time == times.end())
+                continue;
+            const bool isCurrent =
+                time->utcMillis == entry.m_message.m_lastModifiedUtcMillis && !idsWithOtherFiles.contains(id);
+            append(isCurrent ? std::move(entry)
+                             : entryOf(m_messageEngine->findTextMessageByTextMessageId(id)));
         }
-        m_attachments.removeIf([](const Attachment& attachment) { return attachment.isNull(); });
     }
 
-    // To be called once. What was read backwards is turned round, since sorting it would take much longer.
-    TextMessageSet takeMessages()
+    TextMessageSet messages() const
     {
-        if (!m_messages.isEmpty() && m_messages.last().m_textMessageId < m_messages.first().m_textMessageId)
-            std::reverse(m_messages.begin(), m_messages.end());
-        return std::exchange(m_messages, {});
+        QList<TextMessage> messages;
+        messages.reserve(m_entries.size());
+        for (const Entry& entry : m_entries)
+            messages.append(entry.m_message);
+        // What was read backwards is turned round, since sorting it would take much longer.
+        if (!messages.isEmpty() && messages.last().m_textMessageId < messages.first().m_textMessageId)
+            std::ranges::reverse(messages);
+        return messages;
     }
-    AttachmentSet attachments() const { return m_attachments; }
+
+    AttachmentSet attachments() const
+    {
+        QList<Attachment> attachments;
+        for (const Entry& entry : m_entries)
+            attachments.append(entry.m_attachments.toList());
+        return attachments;
+    }
 
 private:
-    const Engine* m_engine;
+    struct Entry
+    {
+        TextMessage m_message;
+        AttachmentSet m_attachments;
+        qsizetype m_size = 0;
+    };
+
+    Entry entryOf(const TextMessage& message) const
+    {
+        const AttachmentSet attachments =
+            m_attachmentEngine->attachmentsByTextMessageId(message.m_textMessageId);
+        return {message, attachments, message.serializedSize() + AnswerBudget::sizeOfAll(attachments)};
+    }
+
+    void append(Entry entry)
+    {
+        if (AnswerBudget::canNeverHold(entry.m_size))
+            qWarning() << "TextMessage is too large to be sent:" << entry.m_message.m_textMessageId;
+        else if (m_budget.take(entry.m_size))
+            m_entries.append(std::move(entry));
+        else
+            m_isOutOfSpace = true;
+    }
+
+    // A file can come, go and change without its message.
+    QSet<qint64> textMessageIdsWithOtherFiles(const QList<Entry>& entries,
+                                              const EntityIdToLastModifiedMap& before,
+                                              const EntityIdToLastModifiedMap& now) const
+    {
+        QSet<qint64> ids;
+        if (before == now)
+            return ids;
+        for (const IdAndTime& attachment : now) {
+            if (before.value(attachment.id, -1) != attachment.utcMillis)
+                ids.insert(m_attachmentEngine->findAttachmentByAttachmentId(attachment.id).m_textMessageId);
+        }
+        for (const Entry& entry : entries) {
+            for (const Attachment& attachment : entry.m_attachments) {
+                if (now.value(attachment.m_attachmentId, -1) != attachment.m_lastModifiedUtcMillis)
+                    ids.insert(entry.m_message.m_textMessageId);
+            }
+        }
+        return ids;
+    }
+
+    const TextMessageEngine* m_messageEngine;
+    const AttachmentEngine* m_attachmentEngine;
     int m_limit;
     AnswerBudget m_budget;
     bool m_isOutOfSpace = false;
-    QList<TextMessage> m_messages;
-    QList<Attachment> m_attachments;
+    QList<Entry> m_entries;
 };
 
 // Gives the next few messages beyond the boundary, the nearest first. Fewer than MessagesPerQuery are the
 // last.
 using MessagesBeyond = std::function<QList<TextMessage>(qint64 boundaryId)>;
 
-// Fills a page with the messages of a room, from the boundary on.
-class PageReading
+// Those on this side of the known message.
+QList<TextMessage> messagesBefore(qint64 knownId, qint64 boundaryId, const MessagesBeyond& messagesBeyond)
 {
-public:
-    PageReading(const RequestContext& context, qint64 roomId, qint64 boundaryId, int limit,
-                MessagesBeyond messagesBeyond)
-        : m_context(context),
-          m_roomId(roomId),
-          m_boundaryId(boundaryId),
-          m_messagesBeyond(std::move(messagesBeyond)),
-          m_page(context.engine(), limit)
-    {
+    const bool isAscending = knownId > boundaryId;
+    QList<TextMessage> messages;
+    for (;;) {
+        const QList<TextMessage> next = messagesBeyond(boundaryId);
+        for (const TextMessage& message : next) {
+            if (isAscending ? message.m_textMessageId >= knownId : message.m_textMessageId <= knownId)
+                return messages;
+            messages.append(message);
+        }
+        if (next.size() < MessagesPerQuery)
+            return messages;
+        boundaryId = next.last().m_textMessageId;
     }
+}
 
-    Progress readSlice()
-    {
-        for (const QDeadlineTimer end(WaitingLine::SliceMs); !isDone();) {
-            if (end.hasExpired()) {
-                m_isCutIntoSlices = true;
-                return Progress::Unfinished;
-            }
-            const QList<TextMessage> next = m_messagesBeyond(m_boundaryId);
+// The page shows one state of the room, that of the moment when it is finished.
+LongWork<Page> readPage(RequestContext context, qint64 roomId, qint64 boundaryId, int limit,
+                        MessagesBeyond messagesBeyond)
+{
+    const qint64 firstBoundaryId = boundaryId;
+    const AttachmentEngine* attachments = context.engine()->attachmentEngine();
+    EntityIdToLastModifiedMap attachmentTimes = attachments->attachmentIdToLastModifiedMap(roomId);
+    Page page(context.engine(), limit);
+    for (bool isCurrent = false; !isCurrent;) {
+        isCurrent = true;
+        while (!page.isFull()) {
+            const QList<TextMessage> next = messagesBeyond(boundaryId);
             for (const TextMessage& message : next)
-                m_page.add(message);
-            m_isAtTheEnd = next.size() < MessagesPerQuery;
-            if (!m_isAtTheEnd)
-                m_boundaryId = next.last().m_textMessageId;
+                page.add(message);
+            if (!next.isEmpty())
+                boundaryId = next.last().m_textMessageId;
+            if (next.size() < MessagesPerQuery || page.isFull())
+                break;
+            if (co_await giveWay())
+                isCurrent = false;
         }
-        // He may have been removed while he was waiting.
-        if (!m_context.engine()->roomEngine()->isUserInRoom(m_context.userId(), m_roomId)) {
-            m_page = Page(m_context.engine(), 0);
-        } else if (m_isCutIntoSlices) {
-            if (!m_context.engine()->textMessageEngine()->preloadRooms())
-                return Progress::Unfinished;
-            m_page.bringUpToDate(m_roomId, m_context.userId());
+        if (!isCurrent) {
+            LongWork<> loading = context.engine()->textMessageEngine()->loadRooms();
+            co_await loading;
+            page.bringUpToDate(roomId, messagesBefore(page.firstId(), firstBoundaryId, messagesBeyond),
+                               attachmentTimes);
+            attachmentTimes = attachments->attachmentIdToLastModifiedMap(roomId);
         }
-        return Progress::Done;
     }
-
-    Page& page() { return m_page; }
-
-private:
-    bool isDone() const { return m_isAtTheEnd || m_page.isFull(); }
-
-    const RequestContext m_context;
-    const qint64 m_roomId;
-    qint64 m_boundaryId;
-    const MessagesBeyond m_messagesBeyond;
-    Page m_page;
-    bool m_isAtTheEnd = false;
-    bool m_isCutIntoSlices = false;
-};
+    co_return page;
+}
 
 MessagesBeyond messagesOfThread(const TextMessagesInRoomRequest& request, const TextMessageEngine* engine)
 {
@@ -198,46 +261,41 @@ CommentCounts countComments(const TextMessageSet& messages, const DiscussionChar
     return counts;
 }
 
-void readThread(const TextMessagesInRoomRequest& request, const RequestContext& context,
-                Reply<TextMessagesInRoomResponse> reply)
+Reading<TextMessagesInRoomResponse> readThread(TextMessagesInRoomRequest request, RequestContext context)
 {
+    const qint64 roomId = request.roomId();
     const TextMessageEngine* engine = context.engine()->textMessageEngine();
-    const auto reading =
-        std::make_shared<PageReading>(context, request.roomId(), request.boundaryTextMessageId(),
+    LongWork<> loading = engine->loadDiscussions(roomId);
+    co_await loading;
+    LongWork<Page> reading = readPage(context, roomId, request.boundaryTextMessageId(),
                                       request.maxTextMessagesLimit(), messagesOfThread(request, engine));
-    readInSlices(context, [=, reply = std::make_shared<Reply<TextMessagesInRoomResponse>>(std::move(reply))] {
-        const qint64 roomId = request.roomId();
-        if (!engine->preloadDiscussionChart(roomId) || reading->readSlice() == Progress::Unfinished)
-            return Progress::Unfinished;
-        const TextMessageSet messages = reading->page().takeMessages();
-        reply->send(TextMessagesInRoomResponse(
-            request.requestId(), roomId, request.parentTextMessageId(), messages,
-            reading->page().attachments(), countComments(messages, engine->discussionChartByRoomId(roomId))));
-        return Progress::Done;
-    });
+    const Page page = co_await reading;
+
+    const TextMessageSet messages = page.messages();
+    co_return TextMessagesInRoomResponse(request.requestId(), roomId, request.parentTextMessageId(), messages,
+                                         page.attachments(),
+                                         countComments(messages, engine->discussionChartByRoomId(roomId)));
 }
 
-void readLatest(const LatestTextMessagesInRoomRequest& request, const RequestContext& context,
-                Reply<LatestTextMessagesInRoomResponse> reply)
+Reading<LatestTextMessagesInRoomResponse> readLatest(LatestTextMessagesInRoomRequest request,
+                                                     RequestContext context)
 {
     const TextMessageEngine* engine = context.engine()->textMessageEngine();
-    const auto reading = std::make_shared<PageReading>(
-        context, request.roomId(), /*boundaryId=*/std::numeric_limits<qint64>::max(),
-        request.maxTextMessagesLimit(), latestMessages(request, engine));
-    readInSlices(context,
-                 [=, reply = std::make_shared<Reply<LatestTextMessagesInRoomResponse>>(std::move(reply))] {
-                     if (!engine->preloadRooms() || reading->readSlice() == Progress::Unfinished)
-                         return Progress::Unfinished;
-                     reply->send(LatestTextMessagesInRoomResponse(request.requestId(), request.roomId(),
-                                                                  reading->page().takeMessages(),
-                                                                  reading->page().attachments()));
-                     return Progress::Done;
-                 });
+    LongWork<> loading = engine->loadRooms();
+    co_await loading;
+    LongWork<Page> reading = readPage(context, request.roomId(), std::numeric_limits<qint64>::max(),
+                                      request.maxTextMessagesLimit(), latestMessages(request, engine));
+    const Page page = co_await reading;
+    co_return LatestTextMessagesInRoomResponse(request.requestId(), request.roomId(), page.messages(),
+                                               page.attachments());
 }
 
-TextMessageBundleResponse bundle(const TextMessageBundleRequest& request, const RequestContext& context)
+Reading<TextMessageBundleResponse> bundle(TextMessageBundleRequest request, RequestContext context)
 {
     const Engine* engine = context.engine();
+    LongWork<> loading = engine->textMessageEngine()->loadRooms();
+    co_await loading;
+
     Page page(engine, MaxMessagesInBundle);
     int foreignRoomCount = 0;
     for (const auto& [roomId, minId] : request.roomIdToMinTextMessageIdMap().asKeyValueRange()) {
@@ -250,7 +308,7 @@ TextMessageBundleResponse bundle(const TextMessageBundleRequest& request, const 
             qWarning() << "Attempt to retrieve TextMessage-s from not own room:" << roomId;
         }
     }
-    return TextMessageBundleResponse(request.requestId(), page.takeMessages(), page.attachments());
+    co_return TextMessageBundleResponse(request.requestId(), page.messages(), page.attachments());
 }
 
 } // namespace
@@ -260,7 +318,7 @@ HandlerRows historyRows()
     return {
         on(gate::readRoom, readThread),
         on(gate::readRoom, readLatest),
-        inLine(on(gate::always, bundle)),
+        on(gate::always, bundle),
     };
 }
 

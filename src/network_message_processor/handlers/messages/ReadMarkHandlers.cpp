@@ -1,9 +1,8 @@
 // A user tells which messages he has read. Each mark rewrites its message and is sent to the whole room, and
-// one request can name a million: a long list is worked off in slices, and others are served in between.
+// one request can name a million: others are served while a long list is worked off.
 #include "client_server_protocol/messages/TextMessageHistory.h"
 #include "engine/Engine.h"
 #include "engine/messages/TextMessageEngine.h"
-#include "network_message_processor/LongWork.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/AnswerBudget.h"
 #include "network_message_processor/handlers/Families.h"
@@ -17,7 +16,7 @@ using MarksRequest = SetTextMessagesReadTimestampsRequest;
 using MarksResponse = SetTextMessagesReadTimestampsResponse;
 
 constexpr qint64 EarliestReadUtcMillis = 1'658'610'000'000; // 23 July 2022, 21:00
-constexpr qsizetype MaxMarksInSlice = 128;
+constexpr qsizetype MaxMarksInStep = 128;
 
 // By message id. Of an id that is listed twice, the last time counts.
 IdToTimeMap marksOf(const MarksRequest& request)
@@ -45,64 +44,39 @@ IdToTimeMap marksInOwnRooms(const IdToTimeMap& marks, const RequestContext& cont
     return kept;
 }
 
-class MarkList
-{
-public:
-    MarkList(IdToTimeMap marks, qint32 requestId, const RequestContext& context, Reply<MarksResponse> reply)
-        : m_marks(std::move(marks)),
-          m_requestId(requestId),
-          m_context(context),
-          m_reply(std::move(reply))
-    {
-    }
-
-    // The engine holds all messages of a slice at once, so their size ends it as well as their number.
-    Progress storeSlice()
-    {
-        TextMessageEngine* messages = m_context.engine()->textMessageEngine();
-        QMap<qint64, qint64> slice;
-        qsizetype size = 0;
-        for (; !isDone() && slice.size() < MaxMarksInSlice && size < AnswerBudget::Total; ++m_next) {
-            slice.insert(m_next->id, m_next->utcMillis);
-            size += messages->findTextMessageByTextMessageId(m_next->id).serializedSize();
-        }
-        messages->setTextMessageReadTimestamps(m_context.userId(), slice);
-        if (!isDone())
-            return Progress::Unfinished;
-
-        m_reply.send(MarksResponse(m_requestId));
-        return Progress::Done;
-    }
-
-private:
-    bool isDone() const { return m_next == m_marks.end(); }
-
-    const IdToTimeMap m_marks;
-    IdToTimeMap::const_iterator m_next = m_marks.begin();
-    const qint32 m_requestId;
-    const RequestContext m_context;
-    Reply<MarksResponse> m_reply;
-};
-
-void setReadTimestamps(const MarksRequest& request, const RequestContext& context, Reply<MarksResponse> reply)
+Writing<MarksResponse> setReadTimestamps(MarksRequest request, RequestContext context)
 {
     const qsizetype timeCount = request.readTimestamps().size();
     if (timeCount != 0 && timeCount != request.textMessageIds().size())
-        return reply.send(MarksResponse(request.requestId()));
+        co_return MarksResponse(request.requestId());
 
+    TextMessageEngine* messages = context.engine()->textMessageEngine();
+    LongWork<> loading = messages->loadRooms();
+    co_await loading;
     IdToTimeMap marks = marksOf(request);
-    if (marks.size() > MaxMarksInSlice)
+    if (marks.size() > MaxMarksInStep)
         marks = marksInOwnRooms(marks, context);
-    const auto list =
-        std::make_shared<MarkList>(std::move(marks), request.requestId(), context, std::move(reply));
-    workInSlices(context, [list] { return list->storeSlice(); });
+
+    for (auto mark = marks.begin(); mark != marks.end();) {
+        // The engine holds all messages of a step at once, so their size ends it as well as their number.
+        QMap<qint64, qint64> step;
+        qsizetype size = 0;
+        for (; mark != marks.end() && step.size() < MaxMarksInStep && size < AnswerBudget::Total; ++mark) {
+            step.insert(mark->id, mark->utcMillis);
+            size += messages->findTextMessageByTextMessageId(mark->id).serializedSize();
+        }
+        messages->setTextMessageReadTimestamps(context.userId(), step);
+        if (mark != marks.end())
+            co_await nextTurn();
+    }
+    co_return MarksResponse(request.requestId());
 }
 
 } // namespace
 
 HandlerRows readMarkRows()
 {
-    return {inLine(on(gate::always, setReadTimestamps))};
+    return {on(gate::always, setReadTimestamps)};
 }
 
 } // namespace handlers

@@ -9,12 +9,9 @@
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "model/sync/SummaryChecksum.h"
-#include "network_message_processor/LongWork.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/AnswerBudget.h"
 #include "network_message_processor/handlers/Families.h"
-
-#include <QDeadlineTimer>
 
 namespace handlers {
 namespace {
@@ -78,11 +75,13 @@ EntityIdToLastModifiedMap visibleIn(qint64 roomId, const RequestContext& context
     return Kind::mapOf(roomId, context.engine());
 }
 
-template<class Kind, class Response>
-void sendSummaryChecksums(qint32 requestId, int pageSize, const RequestContext& context,
-                          Reply<Response>& reply)
+template<class Kind>
+LongWork<RoomChecksums> summaryChecksums(int pageSize, RequestContext context)
 {
     const Engine* engine = context.engine();
+    LongWork<> loading = engine->textMessageEngine()->loadRooms();
+    co_await loading;
+
     RoomChecksums checksums;
     QMap<qint64, EntityIdToLastModifiedMap> forPool;
     for (const qint64 roomId : engine->userToRoomRelationEngine()->roomIdsByUserId(context.userId())) {
@@ -92,14 +91,15 @@ void sendSummaryChecksums(qint32 requestId, int pageSize, const RequestContext& 
             checksums.insert(roomId, Kind::checksumOf(roomId, pageSize, engine));
     }
     if (forPool.isEmpty())
-        return reply.send(Response(requestId, checksums));
+        co_return checksums;
 
-    reply.sendFromPool([requestId, pageSize, checksums, forPool] {
+    auto all = onPool([pageSize, checksums, forPool] {
         RoomChecksums all = checksums;
         for (const auto& [roomId, map] : forPool.asKeyValueRange())
             all.insert(roomId, SummaryChecksum(pageSize).calculate(map));
-        return Response(requestId, all);
+        return all;
     });
+    co_return co_await all;
 }
 
 template<class Kind, class Response>
@@ -110,116 +110,96 @@ Response idsAndTimes(qint32 requestId, qint64 roomId, EntityIdRange askedRange, 
     return Response(requestId, roomId, range, map.submap(range));
 }
 
-void messageSummaryChecksums(const TextMessageSummaryChecksumsRequest& request, const RequestContext& context,
-                             Reply<TextMessageSummaryChecksumsResponse> reply)
+Reading<TextMessageSummaryChecksumsResponse>
+messageSummaryChecksums(TextMessageSummaryChecksumsRequest request, RequestContext context)
 {
-    sendSummaryChecksums<Messages>(request.requestId(), request.textMessagesPerPage(), context, reply);
+    LongWork<RoomChecksums> work = summaryChecksums<Messages>(request.textMessagesPerPage(), context);
+    const RoomChecksums checksums = co_await work;
+    co_return TextMessageSummaryChecksumsResponse(request.requestId(), checksums);
 }
 
-void messagePages(const TextMessagePagesRequest& request, const RequestContext& context,
-                  Reply<TextMessagePagesResponse> reply)
+Reading<TextMessagePagesResponse> messagePages(TextMessagePagesRequest request, RequestContext context)
 {
-    reply.sendFromPool([request, map = visibleIn<Messages>(request.roomId(), context)] {
-        return TextMessagePagesResponse(request.requestId(), request.roomId(),
-                                        paginateToFit(map, request.textMessagesPerPage()));
+    LongWork<> loading = context.engine()->textMessageEngine()->loadRooms();
+    co_await loading;
+    auto pages = onPool([request, map = visibleIn<Messages>(request.roomId(), context)] {
+        return paginateToFit(map, request.textMessagesPerPage());
     });
+    const QList<EntityPage> result = co_await pages;
+    co_return TextMessagePagesResponse(request.requestId(), request.roomId(), result);
 }
 
-TextMessageIdToLastModifiedResponse messageIdsAndTimes(const TextMessageIdToLastModifiedRequest& request,
-                                                       const RequestContext& context)
+Reading<TextMessageIdToLastModifiedResponse> messageIdsAndTimes(TextMessageIdToLastModifiedRequest request,
+                                                                RequestContext context)
 {
-    return idsAndTimes<Messages, TextMessageIdToLastModifiedResponse>(request.requestId(), request.roomId(),
-                                                                      request.textMessageIdRange(), context);
+    LongWork<> loading = context.engine()->textMessageEngine()->loadRooms();
+    co_await loading;
+    co_return idsAndTimes<Messages, TextMessageIdToLastModifiedResponse>(
+        request.requestId(), request.roomId(), request.textMessageIdRange(), context);
 }
 
-// Loads as many of the messages as an answer holds. A request can name a million, so those in the rooms of
-// the user are picked out part by part.
-class MessageLoading
+// Those in the rooms of the user. A request can name a million, so they are picked out part by part.
+LongWork<QList<qint64>> readableIds(FlatSet<qint64> askedIds, RequestContext context)
 {
-public:
-    MessageLoading(const TextMessageEngine* engine, const FlatSet<qint64>& askedIds, qint64 userId)
-        : m_engine(engine),
-          m_askedIds(askedIds.toList()),
-          m_userId(userId)
-    {
+    constexpr qsizetype IdsInPart = 10'000;
+
+    const QList<qint64> asked = askedIds.toList();
+    QList<qint64> ids;
+    for (qsizetype pickedCount = 0; pickedCount < asked.size(); pickedCount += IdsInPart) {
+        const FlatSet<qint64> part = asked.mid(pickedCount, IdsInPart);
+        ids += context.engine()
+                   ->textMessageEngine()
+                   ->textMessageIdsInRoomsOfUser(part, context.userId())
+                   .toList();
+        co_await giveWay();
     }
+    co_return ids;
+}
 
-    Progress loadSlice()
-    {
-        const QDeadlineTimer end(WaitingLine::SliceMs);
-        while (m_pickedCount != m_askedIds.size()) {
-            if (end.hasExpired())
-                return Progress::Unfinished;
-            const QList<qint64> part = m_askedIds.mid(m_pickedCount, IdsInPart);
-            m_ids += m_engine->textMessageIdsInRoomsOfUser(part, m_userId).toList();
-            m_pickedCount += part.size();
-        }
-        for (; !m_isFull && m_next != m_ids.size(); ++m_next) {
-            if (end.hasExpired())
-                return Progress::Unfinished;
-            const TextMessage message = m_engine->findTextMessageByTextMessageId(m_ids.at(m_next));
-            const qsizetype size = message.serializedSize();
-            if (message.isNull() || AnswerBudget::canNeverHold(size))
-                continue;
-            m_isFull = !m_budget.take(size);
-            if (!m_isFull)
-                m_messages.append(message);
-        }
-        if (const qsizetype leftOut = m_ids.size() - m_messages.size())
-            qWarning() << leftOut << "TextMessages were not serialized due to buffer overflow.";
-        m_messages = m_engine->broughtUpToDate(std::move(m_messages), m_userId);
-        return Progress::Done;
-    }
-
-    TextMessageSet messages() const { return m_messages; }
-
-private:
-    static constexpr qsizetype IdsInPart = 10'000;
-
-    const TextMessageEngine* const m_engine;
-    const QList<qint64> m_askedIds;
-    const qint64 m_userId;
-    qsizetype m_pickedCount = 0;
-    QList<qint64> m_ids;
-    qsizetype m_next = 0;
-    AnswerBudget m_budget;
-    QList<TextMessage> m_messages;
-    bool m_isFull = false;
-};
-
-void messagesByIds(const TextMessagesRequest& request, const RequestContext& context,
-                   Reply<TextMessagesResponse> reply)
+// As many of them as an answer holds.
+Reading<TextMessagesResponse> messagesByIds(TextMessagesRequest request, RequestContext context)
 {
     const TextMessageEngine* engine = context.engine()->textMessageEngine();
-    const auto loading = std::make_shared<MessageLoading>(engine, request.textMessageIds(), context.userId());
-    readInSlices(context, [loading, requestId = request.requestId(),
-                           reply = std::make_shared<Reply<TextMessagesResponse>>(std::move(reply))] {
-        if (loading->loadSlice() == Progress::Unfinished)
-            return Progress::Unfinished;
-        reply->send(TextMessagesResponse(requestId, loading->messages()));
-        return Progress::Done;
-    });
+    LongWork<> loading = engine->loadRooms();
+    co_await loading;
+    LongWork<QList<qint64>> picking = readableIds(request.textMessageIds(), context);
+    const QList<qint64> ids = co_await picking;
+
+    AnswerBudget budget;
+    QList<TextMessage> messages;
+    for (const qint64 id : ids) {
+        const TextMessage message = engine->findTextMessageByTextMessageId(id);
+        const qsizetype size = message.serializedSize();
+        if (message.isNull() || AnswerBudget::canNeverHold(size))
+            continue;
+        if (!budget.take(size))
+            break;
+        messages.append(message);
+        co_await giveWay();
+    }
+    if (const qsizetype leftOut = ids.size() - messages.size())
+        qWarning() << leftOut << "TextMessages were not serialized due to buffer overflow.";
+    co_return TextMessagesResponse(request.requestId(),
+                                   engine->broughtUpToDate(std::move(messages), context.userId()));
 }
 
-void attachmentSummaryChecksums(const AttachmentSummaryChecksumsRequest& request,
-                                const RequestContext& context,
-                                Reply<AttachmentSummaryChecksumsResponse> reply)
+Reading<AttachmentSummaryChecksumsResponse>
+attachmentSummaryChecksums(AttachmentSummaryChecksumsRequest request, RequestContext context)
 {
-    sendSummaryChecksums<Attachments>(request.requestId(), request.attachmentsPerPage(), context, reply);
+    LongWork<RoomChecksums> work = summaryChecksums<Attachments>(request.attachmentsPerPage(), context);
+    const RoomChecksums checksums = co_await work;
+    co_return AttachmentSummaryChecksumsResponse(request.requestId(), checksums);
 }
 
-void attachmentPages(const AttachmentPagesRequest& request, const RequestContext& context,
-                     Reply<AttachmentPagesResponse> reply)
+Reading<AttachmentPagesResponse> attachmentPages(AttachmentPagesRequest request, RequestContext context)
 {
     const EntityIdToLastModifiedMap map = Attachments::mapOf(request.roomId(), context.engine());
-    const auto paginate = [request, map] {
-        return AttachmentPagesResponse(request.requestId(), request.roomId(),
-                                       paginateToFit(map, request.attachmentsPerPage()));
-    };
-    if (map.size() > LargeRoomSize)
-        reply.sendFromPool(paginate);
-    else
-        reply.send(paginate());
+    if (map.size() <= LargeRoomSize)
+        co_return AttachmentPagesResponse(request.requestId(), request.roomId(),
+                                          paginateToFit(map, request.attachmentsPerPage()));
+    auto pages = onPool([request, map] { return paginateToFit(map, request.attachmentsPerPage()); });
+    const QList<EntityPage> result = co_await pages;
+    co_return AttachmentPagesResponse(request.requestId(), request.roomId(), result);
 }
 
 AttachmentIdToLastModifiedResponse attachmentIdsAndTimes(const AttachmentIdToLastModifiedRequest& request,
@@ -250,15 +230,11 @@ AttachmentsResponse attachmentsByIds(const AttachmentsRequest& request, const Re
 HandlerRows synchronisationRows()
 {
     return {
-        inLine(on(gate::always, messageSummaryChecksums)),
-        inLine(on(gate::always, messagePages)),
-        inLine(on(gate::always, messageIdsAndTimes)),
-        inLine(on(gate::always, messagesByIds)),
+        on(gate::always, messageSummaryChecksums),    on(gate::always, messagePages),
+        on(gate::always, messageIdsAndTimes),         on(gate::always, messagesByIds),
 
-        inLine(on(gate::always, attachmentSummaryChecksums)),
-        on(gate::readRoom, attachmentPages),
-        on(gate::always, attachmentIdsAndTimes),
-        on(gate::downloadAttachments, attachmentsByIds),
+        on(gate::always, attachmentSummaryChecksums), on(gate::readRoom, attachmentPages),
+        on(gate::always, attachmentIdsAndTimes),      on(gate::downloadAttachments, attachmentsByIds),
     };
 }
 

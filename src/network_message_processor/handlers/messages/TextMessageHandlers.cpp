@@ -4,11 +4,10 @@
 #include "common/TimeUtil.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
+#include "engine/deletion/DeletionKeeper.h"
 #include "engine/messages/TextMessageEngine.h"
-#include "network_message_processor/LongWork.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
-#include "network_message_processor/handlers/messages/MessageDeletion.h"
 
 #include <QDateTime>
 
@@ -120,11 +119,8 @@ UpdateTextMessageResponse updateMessage(const UpdateTextMessageRequest& request,
 void deleteMessage(const DeleteTextMessageRequest& request, const RequestContext& context,
                    Reply<DeleteTextMessageResponse> reply)
 {
-    deleteMessageInSlices(request.textMessageId(), context,
-                          [requestId = request.requestId(),
-                           reply = std::make_shared<Reply<DeleteTextMessageResponse>>(std::move(reply))] {
-                              reply->send(DeleteTextMessageResponse(requestId));
-                          });
+    const auto answer = [requestId = request.requestId()] { return DeleteTextMessageResponse(requestId); };
+    context.engine()->deletionKeeper()->deleteTextMessage(request.textMessageId(), reply.sendInTurn(answer));
 }
 
 // A new issue is the requester's to deal with, and a new meeting begins now.
@@ -193,18 +189,6 @@ SetTextMessageUserReactionResponse react(const SetTextMessageUserReactionRequest
 }
 
 } // namespace
-
-void deleteMessageInSlices(qint64 textMessageId, const RequestContext& context, std::function<void()> then)
-{
-    TextMessageEngine* messages = context.engine()->textMessageEngine();
-    const qint64 roomId = messages->findTextMessageByTextMessageId(textMessageId).m_roomId;
-    workInSlices(context, [=, hold = holdBackRequester(context)] {
-        if (!messages->preloadDiscussionChart(roomId) || !messages->deletePartOfTextMessage(textMessageId))
-            return Progress::Unfinished;
-        then();
-        return Progress::Done;
-    });
-}
 
 HandlerRows textMessageRows()
 {

@@ -3,6 +3,7 @@
 #include "client_server_protocol/messages/Memberships.h"
 #include "client_server_protocol/messages/Rooms.h"
 #include "engine/Engine.h"
+#include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/rooms/UsersToRoomsCharts.h"
@@ -13,28 +14,28 @@
 namespace handlers {
 namespace {
 
-void usersToRoomsChart(const UsersToRoomsChartRequest& request, const RequestContext& context,
-                       Reply<UsersToRoomsChartResponse> reply)
+Reading<UsersToRoomsChartResponse> usersToRoomsChart(UsersToRoomsChartRequest request, RequestContext context)
 {
+    LongWork<> loading = context.engine()->textMessageEngine()->loadRooms();
+    co_await loading;
+
     UsersToRoomsCharts* charts = context.engine()->usersToRoomsCharts();
     const qint64 userId = context.userId();
     if (charts->isKnownToBeCurrent(userId, request.slaveChartChecksum()))
-        return reply.send(UsersToRoomsChartResponse(request.requestId(), UsersToRoomsChart()));
+        co_return UsersToRoomsChartResponse(request.requestId(), UsersToRoomsChart());
 
     const UsersToRoomsChart chart = charts->chartOf(userId);
     const bool isKnownToDiffer =
         request.slaveChartChecksum().isEmpty() || !charts->keptChecksumOf(userId).isEmpty();
     if (isKnownToDiffer)
-        return reply.send(UsersToRoomsChartResponse(request.requestId(), chart));
+        co_return UsersToRoomsChartResponse(request.requestId(), chart);
 
-    const auto answer = [request, chart, userId, version = charts->versionOf(userId),
-                         engine = QPointer(context.engine())](const QByteArray& checksum) {
-        if (engine)
-            engine->usersToRoomsCharts()->keepChecksum(userId, version, checksum);
-        const bool isCurrent = checksum == request.slaveChartChecksum();
-        return UsersToRoomsChartResponse(request.requestId(), isCurrent ? UsersToRoomsChart() : chart);
-    };
-    reply.sendFromPool([chart] { return chart.checksum(); }, answer);
+    const qint64 version = charts->versionOf(userId);
+    auto calculation = onPool([chart] { return chart.checksum(); });
+    const QByteArray checksum = co_await calculation;
+    charts->keepChecksum(userId, version, checksum);
+    const bool isCurrent = checksum == request.slaveChartChecksum();
+    co_return UsersToRoomsChartResponse(request.requestId(), isCurrent ? UsersToRoomsChart() : chart);
 }
 
 // Only the requester's own rooms, each with all its members.
@@ -64,7 +65,7 @@ RoomsByRoomIdsResponse roomsByRoomIds(const RoomsByRoomIdsRequest& request, cons
 HandlerRows chartRows()
 {
     return {
-        inLine(on(gate::always, usersToRoomsChart)),
+        on(gate::always, usersToRoomsChart),
         on(gate::always, roomsByRoomIds),
     };
 }

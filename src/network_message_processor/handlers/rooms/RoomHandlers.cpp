@@ -5,11 +5,11 @@
 #include "common/TimeUtil.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
+#include "engine/deletion/DeletionKeeper.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/users/UserEngine.h"
-#include "network_message_processor/LongWork.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
 #include "server/TarnelServer.h"
@@ -165,44 +165,25 @@ SetCanUsersSelfRemoveFromRoomResponse setSelfRemove(const SetCanUsersSelfRemoveF
                                          request.canUsersSelfRemoveFromRoom(), context)};
 }
 
-DeleteRoomResponse deleteEmptiedRoom(const DeleteRoomRequest& request, const RequestContext& context)
-{
-    RoomEngine* rooms = context.engine()->roomEngine();
-    if (rooms->findRoomByRoomId(request.roomId()).isNull())
-        return {request.requestId(), roomNotFound(request.roomId())};
-
-    rooms->deleteRoomByRoomId(request.roomId());
-    const User requester = context.engine()->userEngine()->findUserByUserId(context.userId());
-    qDebug().noquote() << QString("Room Deleted, room ID: '%1', user '%2'")
-                              .arg(QString::number(request.roomId()), requester.m_userName);
-    return DeleteRoomResponse(request.requestId());
-}
-
-// A long history goes first, in slices. Should the server be stopped meanwhile, the room is left with the
-// rest of it, and can be deleted again.
 void deleteRoom(const DeleteRoomRequest& request, const RequestContext& context,
                 Reply<DeleteRoomResponse> reply)
 {
-    workInSlices(context, [=, hold = holdBackRequester(context),
-                           reply = std::make_shared<Reply<DeleteRoomResponse>>(std::move(reply))] {
-        const TextMessageEngine* messages = context.engine()->textMessageEngine();
-        if (!messages->preloadRooms())
-            return Progress::Unfinished;
-        const QList<qint64> ids = messages->textMessageIdToLastModifiedMap(request.roomId()).keys();
-        if (ids.size() > RoomEngine::MessagesPerStep) {
-            context.engine()->roomEngine()->deleteTextMessages(request.roomId(),
-                                                               ids.last(RoomEngine::MessagesPerStep));
-            return Progress::Unfinished;
-        }
-        reply->send(deleteEmptiedRoom(request, context));
-        return Progress::Done;
-    });
+    if (context.engine()->roomEngine()->findRoomByRoomId(request.roomId()).isNull())
+        return reply.send(DeleteRoomResponse(request.requestId(), roomNotFound(request.roomId())));
+
+    const auto answer = [requestId = request.requestId(), roomId = request.roomId(), context] {
+        const User requester = context.engine()->userEngine()->findUserByUserId(context.userId());
+        qDebug().noquote() << QString("Room Deleted, room ID: '%1', user '%2'")
+                                  .arg(QString::number(roomId), requester.m_userName);
+        return DeleteRoomResponse(requestId);
+    };
+    context.engine()->deletionKeeper()->deleteRoom(request.roomId(), reply.sendInTurn(answer));
 }
 
 ClearChatHistoryResponse clearChatHistory(const ClearChatHistoryRequest& request,
                                           const RequestContext& context)
 {
-    context.engine()->roomEngine()->clearChatHistoryLater(
+    context.engine()->deletionKeeper()->clearHistory(
         request.roomId(), request.toLocalTimeTopLevelTextMessageCreatedTimeRange());
     return ClearChatHistoryResponse(request.requestId());
 }

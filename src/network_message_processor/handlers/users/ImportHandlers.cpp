@@ -8,7 +8,6 @@
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/users/ProfileLimit.h"
 #include "engine/users/UserEngine.h"
-#include "network_message_processor/LongWork.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/CredentialLimit.h"
 #include "network_message_processor/handlers/Families.h"
@@ -16,24 +15,36 @@
 #include "server/sessions/ConnectionSelector.h"
 
 #include <QDateTime>
-#include <QDeadlineTimer>
+#include <QScopeGuard>
 
 namespace handlers {
 namespace {
-
-// Each slice ends with a commit, so shorter ones would make the import wait for the disk.
-constexpr int SliceMs = 40;
 
 // An entry is never cut in two: nobody is left without his rooms by a failure.
 constexpr qsizetype MaxRoomsOfAnEntry = 10'000;
 
 constexpr int RandomPasswordByteCount = 16;
 
+// Deleting somebody who has written much takes a while, and his name is taken until then.
+constexpr int NameCheckIntervalMs = 100;
+
 bool isTooLarge(const UserToImport& entry)
 {
     return entry.m_userName.size() > MaxCredentialLength || entry.m_password.size() > MaxCredentialLength
            || isProfileTooLarge(entry.m_properties)
            || entry.m_regularInRooms.size() + entry.m_moderatorInRooms.size() > MaxRoomsOfAnEntry;
+}
+
+QString userNameOf(const UserToImport& entry)
+{
+    return entry.m_userName.toLower().trimmed();
+}
+
+bool isHolderOfNameBeingDeleted(const UserToImport& entry, const Engine* engine)
+{
+    return !isTooLarge(entry)
+           && engine->userEngine()->findUserByUserName(userNameOf(entry)).m_status
+                  == UserStatus::DeletionInProgress;
 }
 
 // Without one, the account gets a password that nobody learns.
@@ -65,7 +76,7 @@ void importUser(const UserToImport& entry, Engine* engine)
         qCritical() << "The user" << entry.m_userName.left(128) << "is too large. Ignored.";
         return;
     }
-    const QString userName = entry.m_userName.toLower().trimmed();
+    const QString userName = userNameOf(entry);
     if (userName.isEmpty()) {
         qCritical() << "The userName required";
         return;
@@ -87,60 +98,34 @@ void importUser(const UserToImport& entry, Engine* engine)
 }
 
 // The engine's events are held back, so the new users do not join the rooms that take every newcomer, and
-// nobody hears of each of them: those who were there before are told once, at the end.
-class Import
+// nobody hears of each of them: everybody is told once, at the end. What has been imported by then stays,
+// also if the end comes early.
+Writing<ImportUsersResponse> importUsers(ImportUsersRequest request, RequestContext context)
 {
-public:
-    Import(const ImportUsersRequest& request, TarnelServer* server, Reply<ImportUsersResponse> reply)
-        : m_request(request),
-          m_server(server),
-          m_formerUserIds(server->engine()->userEngine()->allUsers().userIds()),
-          m_reply(std::move(reply))
-    {
+    const auto orderSynchronisation = qScopeGuard([server = QPointer(context.server())] {
+        if (server)
+            server->connectionSelector()->connectionForEveryUserSession().sendToAll(
+                DataSyncRequiredEvent(/*isNull=*/false));
+    });
+    const auto import = [engine = context.engine()](const UserToImport& entry) {
+        const QSignalBlocker blocker(engine);
+        importUser(entry, engine);
+    };
+
+    QList<UserToImport> waitingForTheirNames;
+    for (const UserToImport& entry : request.usersToImport()) {
+        if (isHolderOfNameBeingDeleted(entry, context.engine()))
+            waitingForTheirNames.append(entry);
+        else
+            import(entry);
+        co_await giveWay();
     }
-
-    // The slices before one that fails stay stored.
-    ~Import()
-    {
-        if (m_server && !isDone())
-            orderSynchronisation();
+    for (const UserToImport& entry : waitingForTheirNames) {
+        while (isHolderOfNameBeingDeleted(entry, context.engine()))
+            co_await pauseFor(NameCheckIntervalMs);
+        import(entry);
     }
-
-    Progress importSlice()
-    {
-        const QSignalBlocker blocker(m_server->engine());
-        for (const QDeadlineTimer end(SliceMs); !isDone() && !end.hasExpired(); ++m_doneCount)
-            importUser(m_request.usersToImport().at(m_doneCount), m_server->engine());
-        if (!isDone())
-            return Progress::Unfinished;
-
-        orderSynchronisation();
-        m_reply.send(ImportUsersResponse(m_request.requestId()));
-        return Progress::Done;
-    }
-
-private:
-    bool isDone() const { return m_doneCount == m_request.usersToImport().size(); }
-
-    void orderSynchronisation() const
-    {
-        m_server->connectionSelector()
-            ->connectionsByUserIds(m_formerUserIds)
-            .sendToAll(DataSyncRequiredEvent(/*isNull=*/false));
-    }
-
-    const ImportUsersRequest m_request;
-    const QPointer<TarnelServer> m_server;
-    const FlatSet<qint64> m_formerUserIds;
-    qsizetype m_doneCount = 0;
-    Reply<ImportUsersResponse> m_reply;
-};
-
-void importUsers(const ImportUsersRequest& request, const RequestContext& context,
-                 Reply<ImportUsersResponse> reply)
-{
-    const auto import = std::make_shared<Import>(request, context.server(), std::move(reply));
-    workInSlices(context, [import] { return import->importSlice(); });
+    co_return ImportUsersResponse(request.requestId());
 }
 
 } // namespace

@@ -8,7 +8,6 @@
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/users/UserEngine.h"
 #include "engine/users/UserPictureEngine.h"
-#include "network_message_processor/LongWork.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
 
@@ -50,41 +49,34 @@ RoomPictureResponse roomPicture(const RoomPictureRequest& request, const Request
                                                   [&] { return pictures->findRoomPictureByRoomId(roomId); });
 }
 
-void userPicturesChecksum(const UserPicturesChecksumRequest& request, const RequestContext& context,
-                          Reply<UserPicturesChecksumResponse> reply)
+Reading<UserPicturesChecksumResponse> userPicturesChecksum(UserPicturesChecksumRequest request,
+                                                           RequestContext context)
 {
-    readInSlices(context, [=, requestId = request.requestId(),
-                           reply = std::make_shared<Reply<UserPicturesChecksumResponse>>(std::move(reply))] {
-        const Engine* engine = context.engine();
-        const UserPictureEngine* pictures = engine->userPictureEngine();
-        const FlatSet<qint64> allIds = engine->userEngine()->allUsers().userIds();
-        if (!pictures->preloadPictureTimes(allIds))
-            return Progress::Unfinished;
+    const Engine* engine = context.engine();
+    const UserPictureEngine* pictures = engine->userPictureEngine();
+    while (!pictures->preloadPictureTimes(engine->userEngine()->allUsers().userIds()))
+        co_await nextTurn();
 
-        const FlatSet<qint64> nearIds =
-            engine->userToRoomRelationEngine()->userIdsByMutualRooms(context.userId());
-        reply->send(UserPicturesChecksumResponse(requestId,
-                                                 pictures->usersPicturesChecksumByUsersIds(nearIds),
-                                                 pictures->usersPicturesChecksumByUsersIds(allIds)));
-        return Progress::Done;
-    });
+    const FlatSet<qint64> allIds = engine->userEngine()->allUsers().userIds();
+    const FlatSet<qint64> nearIds =
+        engine->userToRoomRelationEngine()->userIdsByMutualRooms(context.userId());
+    co_return UserPicturesChecksumResponse(request.requestId(),
+                                           pictures->usersPicturesChecksumByUsersIds(nearIds),
+                                           pictures->usersPicturesChecksumByUsersIds(allIds));
 }
 
-void roomPicturesChecksum(const RoomPicturesChecksumRequest& request, const RequestContext& context,
-                          Reply<RoomPicturesChecksumResponse> reply)
+Reading<RoomPicturesChecksumResponse> roomPicturesChecksum(RoomPicturesChecksumRequest request,
+                                                           RequestContext context)
 {
-    readInSlices(context, [=, requestId = request.requestId(),
-                           reply = std::make_shared<Reply<RoomPicturesChecksumResponse>>(std::move(reply))] {
-        const Engine* engine = context.engine();
-        const RoomPictureEngine* pictures = engine->roomPictureEngine();
-        const FlatSet<qint64> roomIds = engine->userToRoomRelationEngine()->roomIdsByUserId(context.userId());
-        if (!pictures->preloadPictureTimes(roomIds))
-            return Progress::Unfinished;
-
-        reply->send(
-            RoomPicturesChecksumResponse(requestId, pictures->roomPicturesChecksumByRoomIds(roomIds)));
-        return Progress::Done;
-    });
+    const Engine* engine = context.engine();
+    const RoomPictureEngine* pictures = engine->roomPictureEngine();
+    const auto roomIds = [=] {
+        return engine->userToRoomRelationEngine()->roomIdsByUserId(context.userId());
+    };
+    while (!pictures->preloadPictureTimes(roomIds()))
+        co_await nextTurn();
+    co_return RoomPicturesChecksumResponse(request.requestId(),
+                                           pictures->roomPicturesChecksumByRoomIds(roomIds()));
 }
 
 SetUserPictureResponse setUserPicture(const SetUserPictureRequest& request, const RequestContext& context)

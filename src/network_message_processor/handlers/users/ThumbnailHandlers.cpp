@@ -2,7 +2,6 @@
 #include "client_server_protocol/messages/Pictures.h"
 #include "engine/Engine.h"
 #include "engine/users/UserEngine.h"
-#include "network_message_processor/LongWork.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/AnswerBudget.h"
 #include "network_message_processor/handlers/Families.h"
@@ -28,19 +27,19 @@ UserThumbnailsResponse answerTo(const UserThumbnailsRequest& request, const Thum
     return UserThumbnailsResponse(request.requestId(), thumbnails);
 }
 
-void userThumbnails(const UserThumbnailsRequest& request, const RequestContext& context,
-                    Reply<UserThumbnailsResponse> reply)
+Reading<UserThumbnailsResponse> userThumbnails(UserThumbnailsRequest request, RequestContext context)
 {
-    const auto answer = [request, reply = std::make_shared<Reply<UserThumbnailsResponse>>(std::move(reply)),
-                         aside =
-                             std::make_shared<WorkAside>(context)](const ThumbnailMaker::Thumbnails& made) {
-        if (request.userIds().size() <= MaxEntriesMadeOnMainThread)
-            reply->send(answerTo(request, made));
-        else
-            reply->sendFromPool([request, made] { return answerTo(request, made); });
-    };
-    const UserSet users = context.engine()->userEngine()->usersByUserIds(request.userIds());
-    context.server()->thumbnailMaker()->order(users.userIds(), answer);
+    auto thumbnails = answerOf<ThumbnailMaker::Thumbnails>(
+        [=](const auto& receive) {
+            const UserSet users = context.engine()->userEngine()->usersByUserIds(request.userIds());
+            context.server()->thumbnailMaker()->order(users.userIds(), receive);
+        },
+        LongWorkRun::Requester::GoesOn);
+    const ThumbnailMaker::Thumbnails made = co_await thumbnails;
+    if (request.userIds().size() <= MaxEntriesMadeOnMainThread)
+        co_return answerTo(request, made);
+    auto answer = onPool([request, made] { return answerTo(request, made); });
+    co_return co_await answer;
 }
 
 } // namespace

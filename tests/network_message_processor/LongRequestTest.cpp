@@ -7,6 +7,7 @@
 #include "network_message_processor/NetworkMessageProcessor.h"
 #include "server/TarnelServer.h"
 #include "support/server/ServerFixture.h"
+#include "tasks/LongWorkScheduler.h"
 
 using namespace client_server_protocol;
 using namespace testing;
@@ -34,6 +35,18 @@ protected:
             Qt::SingleShotConnection);
     }
 
+    bool areRoomsLoaded() const
+    {
+        const auto areLoaded = std::make_shared<bool>();
+        const auto ask = [](const Engine* engine, std::shared_ptr<bool> areLoaded) -> LongWork<> {
+            LongWork<> loading = engine->textMessageEngine()->loadRooms();
+            co_await loading;
+            *areLoaded = true;
+        };
+        engine()->longWork()->start(ask(engine(), areLoaded), {.m_pace = LongWorkRun::Pace::Reading});
+        return *areLoaded;
+    }
+
     const User ann = addUser("ann");
     const Room room = addPublicRoom({ann});
 };
@@ -44,14 +57,14 @@ TEST_F(FirstSynchronisation, waitsForTheRoomsAndIsNotOvertakenByItsSendersNextRe
 {
     TestClient& anns = logIn(ann);
     bool wasLoadedAtOnce = true;
-    onRequest([&](TcpConnection*) { wasLoadedAtOnce = engine()->textMessageEngine()->preloadRooms(); });
+    onRequest([&](TcpConnection*) { wasLoadedAtOnce = areRoomsLoaded(); });
 
     anns.sendRaw(TestClient::frameOf(TextMessageSummaryChecksumsRequest(1, 100))
                  + TestClient::frameOf(TcpPingRequest(2, 0, 0)));
     anns.waitFor<TcpPingResponse>();
 
     EXPECT_FALSE(wasLoadedAtOnce);
-    EXPECT_TRUE(engine()->textMessageEngine()->preloadRooms());
+    EXPECT_TRUE(areRoomsLoaded());
     const auto isAnswer = [](const auto& message) {
         return message->type() == TextMessageSummaryChecksumsResponse::Type;
     };
@@ -79,5 +92,5 @@ TEST_F(FirstSynchronisation, ofAWebClientWaitsForTheRoomsToo)
 
     EXPECT_FALSE(isAnswered);
     EXPECT_TRUE(waitUntil([&] { return isAnswered; }));
-    EXPECT_TRUE(engine()->textMessageEngine()->preloadRooms());
+    EXPECT_TRUE(areRoomsLoaded());
 }

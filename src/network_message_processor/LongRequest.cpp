@@ -1,0 +1,68 @@
+#include "network_message_processor/LongRequest.h"
+
+#include "engine/Engine.h"
+#include "network/TcpConnection.h"
+#include "network_message_processor/gate/Refusals.h"
+#include "tasks/LongWorkScheduler.h"
+
+namespace {
+
+// While it lives, the requester can have only a few such things done at the same time.
+class WorkAside
+{
+public:
+    explicit WorkAside(TcpConnection* connection) : m_connection(connection)
+    {
+        m_connection->beginWorkAside();
+    }
+    ~WorkAside()
+    {
+        if (m_connection)
+            m_connection->endWorkAside();
+    }
+    Q_DISABLE_COPY_MOVE(WorkAside)
+
+private:
+    const QPointer<TcpConnection> m_connection;
+};
+
+} // namespace
+
+LongRequest::LongRequest(const GateRule& rule, const NetworkMessage& message, const RequestContext& context,
+                         AnyReply&& reply)
+    : m_rule(rule),
+      m_message(message.clone()),
+      m_context(context),
+      m_reply(std::make_shared<AnyReply>(std::move(reply)))
+{
+}
+
+void LongRequest::run(LongWork<> answering, LongWorkRun::Pace pace) const
+{
+    // A request made inside this process has no connection that it could lose.
+    const bool endsWithConnection =
+        pace == LongWorkRun::Pace::Reading && m_context.findRequesterConnection() != nullptr;
+
+    const auto mayGoOn = [request = *this, endsWithConnection] {
+        const RequestContext& context = request.m_context;
+        if (endsWithConnection && !context.findRequesterConnection())
+            return false;
+        const Asker asker(context.userId(), context.engine());
+        const Permission permission = request.m_rule(asker, *request.m_message);
+        if (permission.isDenied()) {
+            gate::logRefusal(asker, *request.m_message, permission);
+            request.m_reply->send(gate::refusalOf(*request.m_message, permission.displayText()));
+        }
+        return permission.isGranted();
+    };
+    const auto holdBack = [context = m_context](LongWorkRun::Requester requester) -> std::shared_ptr<void> {
+        TcpConnection* connection = context.findRequesterConnection();
+        if (!connection)
+            return nullptr;
+        if (requester == LongWorkRun::Requester::Waits)
+            return connection->holdBackMessages();
+        return std::make_shared<WorkAside>(connection);
+    };
+    m_context.engine()->longWork()->start(std::move(answering),
+                                          {.m_pace = pace, .m_mayGoOn = mayGoOn, .m_holdBack = holdBack});
+}
