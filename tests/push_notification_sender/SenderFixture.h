@@ -77,5 +77,6 @@ protected:
     const User ann = engine.addUser("ann");
     const User bob = engine.addUser("bob");
     const Room room = engine.addRoom({ann, bob});
+    const PushDevice phone = [this] { return android(); };
     std::optional<PushNotificationSender> m_sender;
 };
