@@ -26,7 +26,7 @@ protected:
         EXPECT_THAT(tokens, UnorderedElementsAreArray(expected));
         expected.clear();
         expectNoPush();
-        EXPECT_THAT(takeWarnings(), IsEmpty());
+        EXPECT_THAT(log.take(QtWarningMsg), IsEmpty());
     }
 
     QStringList expected;
@@ -89,7 +89,7 @@ TEST_F(PushConnections, thatComeAboutTooLateBringNoCall)
     sender().sendVoIpPushNotification(room.m_roomId, ann.m_userId, iPhone());
 
     QStringList warnings;
-    EXPECT_TRUE(waitUntil([&] { return (warnings += takeWarnings()).size() == 2; }));
+    EXPECT_TRUE(waitUntil([&] { return (warnings += log.take(QtWarningMsg)).size() == 2; }));
     EXPECT_THAT(warnings.last().toStdString(), HasSubstr("the call has waited too long"));
     expectNoPush();
 }

@@ -3,6 +3,7 @@
 #include "network/NetworkToStringHelper.h"
 #include "network/tls/CaCertificateLoader.h"
 
+#include <QLoggingCategory>
 #include <QNetworkAccessManager>
 #include <QNetworkProxyFactory>
 #include <QNetworkReply>
@@ -108,6 +109,9 @@ public:
 
 HttpsClient::HttpsClient(int timeoutMs, int patienceMs) : m_timeoutMs(timeoutMs)
 {
+    // Qt warns of each refused request, though it is sent again. The receivers tell of those that failed.
+    QLoggingCategory::setFilterRules("qt.network.http2.warning=false");
+
     m_patience.setSingleShot(true);
     m_patience.setInterval(patienceMs);
     m_patience.callOnTimeout(this, &HttpsClient::onSilence);
