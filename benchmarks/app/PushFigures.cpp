@@ -21,13 +21,13 @@ double secondsUntilLast(const QList<PeerRequest>& pushes, qint64 startUtcMillis)
     return double(pushes.last().m_utcMillis - startUtcMillis) / 1000;
 }
 
-// The same requests, ready-made and all at once.
+// The same requests, ready-made and all at once. Not to the paths of APNs, which would refuse all but one.
 double secondsOfBareRequests(PushPeer& peer, const QList<PeerRequest>& pushes)
 {
     QNetworkAccessManager manager;
     const qint64 start = QDateTime::currentMSecsSinceEpoch();
     for (const PeerRequest& push : pushes) {
-        QNetworkRequest request(peer.url(push.path()));
+        QNetworkRequest request(peer.url("/bare"));
         request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
         manager.post(request, push.m_body);
     }

@@ -4,6 +4,8 @@
 #include "common/Secret.h"
 #include "model/sessions/ClientType.h"
 
+#include <functional>
+
 struct PushDeliveryContext
 {
     QByteArray m_serverId;
@@ -14,3 +16,7 @@ struct PushDeliveryContext
     bool m_isUseProductionAPNs = false;
     Secret<QByteArray> m_encryptionKey; // without one the payload travels in the clear
 };
+
+// A device whose tokens and key may change before a push leaves. Once it is logged out it gives an empty
+// context.
+using PushDevice = std::function<PushDeliveryContext()>;

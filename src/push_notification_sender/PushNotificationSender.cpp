@@ -19,7 +19,8 @@ PushNotificationSender::PushNotificationSender(const PushConfig& config, Engine*
       m_engine(engine),
       m_tokenManager(std::make_unique<PushTokenManager>(config, engine)),
       m_fcm(std::make_unique<PushChannel>(PushService::fcm(), config, m_tokenManager.get())),
-      m_apns(std::make_unique<PushChannel>(PushService::apns(), config, m_tokenManager.get()))
+      m_apns(std::make_unique<PushChannel>(PushService::apns(), config, m_tokenManager.get())),
+      m_apnsSandbox(std::make_unique<PushChannel>(PushService::apns(), config, m_tokenManager.get()))
 {
     m_delayTimer.setSingleShot(true);
     m_delayTimer.setTimerType(Qt::PreciseTimer);
@@ -29,41 +30,29 @@ PushNotificationSender::PushNotificationSender(const PushConfig& config, Engine*
 PushNotificationSender::~PushNotificationSender() = default;
 
 void PushNotificationSender::sendTextMessagePushNotification(const TextMessage& textMessage,
-                                                             const PushDeliveryContext& context)
+                                                             const PushDevice& device)
 {
-    if (!enabledChannelOf(context))
+    if (!enabledChannelOf(device()))
         return;
-    m_engine->commitQueue()->afterCommit(this, [this, textMessageId = textMessage.m_textMessageId, context] {
-        delay(textMessageId, context);
-    });
-}
-
-void PushNotificationSender::dropTextMessagePushNotifications(qint64 recipientUserId,
-                                                              const QString& clientDeviceToken)
-{
-    const auto isDropped = [&](const PushDeliveryContext& context) {
-        return context.m_recipientUserId == recipientUserId
-               && context.m_clientDeviceToken == clientDeviceToken;
-    };
-    for (DelayedMessage& message : m_delayedMessages)
-        m_delayedPushCount -= message.m_contexts.removeIf(isDropped);
+    m_engine->commitQueue()->afterCommit(
+        this, [this, textMessageId = textMessage.m_textMessageId, device] { delay(textMessageId, device); });
 }
 
 void PushNotificationSender::sendNudgePushNotification(qint64 senderUserId, qint64 roomId,
                                                        const PushDeliveryContext& context)
 {
-    send(PushPayload::nudge(m_engine, senderUserId, roomId), context);
+    send(PushPayload::nudge(m_engine, senderUserId, roomId), [context] { return context; });
 }
 
 void PushNotificationSender::sendVoIpPushNotification(qint64 roomId, qint64 callerUserId,
                                                       const PushDeliveryContext& context)
 {
-    send(PushPayload::voIp(m_engine, callerUserId, roomId), context);
+    send(PushPayload::voIp(m_engine, callerUserId, roomId), [context] { return context; });
 }
 
 void PushNotificationSender::sendTestPushNotification(const PushDeliveryContext& context)
 {
-    send(PushPayload::test(), context);
+    send(PushPayload::test(), [context] { return context; });
 }
 
 PushChannel* PushNotificationSender::enabledChannelOf(const PushDeliveryContext& context) const
@@ -73,13 +62,14 @@ PushChannel* PushNotificationSender::enabledChannelOf(const PushDeliveryContext&
     if (context.m_clientType == ClientType::Android && options.m_isPushNotificationsEnabledForAndroid)
         return m_fcm.get();
     if (context.m_clientType == ClientType::iOS && options.m_isPushNotificationsEnabledForIOS)
-        return m_apns.get();
+        return context.m_isUseProductionAPNs ? m_apns.get() : m_apnsSandbox.get();
     return nullptr;
 }
 
 bool PushNotificationSender::checkHasRoom()
 {
-    if (m_delayedPushCount + m_fcm->waitingCount() + m_apns->waitingCount() < m_config.m_maxWaitingPushes)
+    if (m_delayedPushCount + m_fcm->waitingCount() + m_apns->waitingCount() + m_apnsSandbox->waitingCount()
+        < m_config.m_maxWaitingPushes)
         return true;
     if (m_nextOverflowWarning.hasExpired()) {
         qWarning() << m_config.m_maxWaitingPushes << "push notifications are waiting; more are dropped.";
@@ -89,7 +79,7 @@ bool PushNotificationSender::checkHasRoom()
 }
 
 // The pushes of one message come in a row and wait together, so that it is loaded and converted once.
-void PushNotificationSender::delay(qint64 textMessageId, const PushDeliveryContext& context)
+void PushNotificationSender::delay(qint64 textMessageId, const PushDevice& device)
 {
     if (!checkHasRoom())
         return;
@@ -97,7 +87,7 @@ void PushNotificationSender::delay(qint64 textMessageId, const PushDeliveryConte
         m_delayedMessages.push_back(
             {textMessageId, QDeadlineTimer(m_config.m_textMessageDelayMs, Qt::PreciseTimer), {}});
     }
-    m_delayedMessages.back().m_contexts.append(context);
+    m_delayedMessages.back().m_devices.append(device);
     ++m_delayedPushCount;
     awaitFirstDelayedMessage();
 }
@@ -113,7 +103,7 @@ void PushNotificationSender::sendFirstDelayedMessage()
 {
     const DelayedMessage delayed = std::move(m_delayedMessages.front());
     m_delayedMessages.pop_front();
-    m_delayedPushCount -= delayed.m_contexts.size();
+    m_delayedPushCount -= delayed.m_devices.size();
     awaitFirstDelayedMessage();
 
     const TextMessage message =
@@ -122,21 +112,21 @@ void PushNotificationSender::sendFirstDelayedMessage()
         return;
 
     const PushPayload payload = PushPayload::textMessage(m_engine, message);
-    for (const PushDeliveryContext& context : delayed.m_contexts) {
-        const qint64 userId = context.m_recipientUserId;
+    for (const PushDevice& device : delayed.m_devices) {
+        const qint64 userId = device().m_recipientUserId;
         if (!message.m_properties.m_textMessageReadTimestamps.contains(userId)
             && m_engine->roomEngine()->isUserInRoom(userId, message.m_roomId))
-            send(payload, context);
+            send(payload, device);
     }
 }
 
-void PushNotificationSender::send(const PushPayload& payload, const PushDeliveryContext& context)
+void PushNotificationSender::send(const PushPayload& payload, const PushDevice& device)
 {
-    PushChannel* channel = enabledChannelOf(context);
+    PushChannel* channel = enabledChannelOf(device());
     if (!channel)
         return;
-    m_engine->commitQueue()->afterCommit(this, [this, channel, push = Push{payload, context}] {
+    m_engine->commitQueue()->afterCommit(this, [this, channel, payload, device] {
         if (checkHasRoom())
-            channel->send(push);
+            channel->send(payload, device);
     });
 }

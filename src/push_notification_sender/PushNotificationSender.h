@@ -30,10 +30,8 @@ public:
     ~PushNotificationSender() override;
 
     // Some seconds later, of the message as it is then. Not at all if it is gone by then, or the recipient
-    // has read it or left the room.
-    void sendTextMessagePushNotification(const TextMessage& textMessage, const PushDeliveryContext& context);
-    // Those that still wait, as the device has been logged out.
-    void dropTextMessagePushNotifications(qint64 recipientUserId, const QString& clientDeviceToken);
+    // has read it, left the room or logged out.
+    void sendTextMessagePushNotification(const TextMessage& textMessage, const PushDevice& device);
 
     void sendNudgePushNotification(qint64 senderUserId, qint64 roomId, const PushDeliveryContext& context);
     void sendVoIpPushNotification(qint64 roomId, qint64 callerUserId, const PushDeliveryContext& context);
@@ -44,21 +42,22 @@ private:
     {
         qint64 m_textMessageId;
         QDeadlineTimer m_due;
-        QList<PushDeliveryContext> m_contexts;
+        QList<PushDevice> m_devices;
     };
 
     PushChannel* enabledChannelOf(const PushDeliveryContext& context) const;
     bool checkHasRoom();
-    void delay(qint64 textMessageId, const PushDeliveryContext& context);
+    void delay(qint64 textMessageId, const PushDevice& device);
     void awaitFirstDelayedMessage();
     void sendFirstDelayedMessage();
-    void send(const PushPayload& payload, const PushDeliveryContext& context);
+    void send(const PushPayload& payload, const PushDevice& device);
 
     const PushConfig m_config;
     Engine* const m_engine;
     const std::unique_ptr<PushTokenManager> m_tokenManager;
     const std::unique_ptr<PushChannel> m_fcm;
     const std::unique_ptr<PushChannel> m_apns;
+    const std::unique_ptr<PushChannel> m_apnsSandbox;
 
     std::deque<DelayedMessage> m_delayedMessages; // in the order in which they fall due
     qsizetype m_delayedPushCount = 0;

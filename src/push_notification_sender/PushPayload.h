@@ -19,6 +19,7 @@ public:
     static PushPayload voIp(const Engine* engine, qint64 callerUserId, qint64 roomId);
 
     PushPayloadType type() const { return m_type; }
+    bool isCall() const { return m_type == PushPayloadType::VoIp; }
     const QString& title() const { return m_title; }
     const QString& body() const { return m_body; }
 

@@ -62,7 +62,7 @@ TEST_F(PushRequests, showNoTextToTheServiceIfTheDeviceHasAKey)
     const TextMessage message = engine.addMessage(ann, room, "The safe is open");
     for (PushDeliveryContext device : {android(), iPhone()}) {
         device.m_encryptionKey = AesCrypt::generateCryptKey();
-        sender().sendTextMessagePushNotification(message, device);
+        sender().sendTextMessagePushNotification(message, [=] { return device; });
         const PeerRequest push = peer.waitForPush();
         EXPECT_EQ(push.payload(device.m_encryptionKey)["body"].toString(), "The safe is open");
         EXPECT_THAT(outline(push).toStdString(), Not(AnyOf(HasSubstr("safe"), HasSubstr("ann"))));
@@ -119,7 +119,7 @@ TEST_F(PushRequests, ofAMessageWaitAndTellOfItAsItIsThen)
     QElapsedTimer clock;
     clock.start();
     for (const TextMessage& message : {read, deleted, engine.addMessage(ann, left), edited})
-        sender().sendTextMessagePushNotification(message, android());
+        sender().sendTextMessagePushNotification(message, phone);
 
     engine.messages()->markAsReadTextMessagesByTextMessageIds({read.m_textMessageId}, bob.m_userId);
     engine.messages()->deleteTextMessageByTextMessageId(deleted.m_textMessageId);
@@ -135,7 +135,7 @@ TEST_F(PushRequests, ofAMessageWaitAndTellOfItAsItIsThen)
 TEST_F(PushRequests, doNotLeaveIfTheWritesBeforeThemAreLost)
 {
     engine.storage()->commit();
-    sender().sendTextMessagePushNotification(engine.addMessage(ann, room), android());
+    sender().sendTextMessagePushNotification(engine.addMessage(ann, room), phone);
     sender().sendNudgePushNotification(ann.m_userId, room.m_roomId, android());
     {
         const FullDisk fullDisk;
@@ -166,7 +166,7 @@ TEST_F(PushRequests, toManyShareOneTokenAndOneConnectionAndLetACallPass)
 TEST_F(PushRequests, beyondTheLimitAreDroppedWithOneWarning)
 {
     config.m_maxWaitingPushes = 3;
-    sender().sendTextMessagePushNotification(engine.addMessage(ann, room), android());
+    sender().sendTextMessagePushNotification(engine.addMessage(ann, room), phone);
     for (int i = 0; i < 4; ++i)
         sender().sendTestPushNotification(iPhone());
     EXPECT_EQ(waitForWarning(), "3 push notifications are waiting; more are dropped.");

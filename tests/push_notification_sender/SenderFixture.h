@@ -53,19 +53,11 @@ protected:
         engine.settings()->setServerPushNotificationOptions(options);
     }
 
-    // Without what Qt has to say of the streams of a broken connection.
-    QStringList takeWarnings()
-    {
-        QStringList lines = log.take(QtWarningMsg);
-        lines.removeIf([](const QString& line) { return line.startsWith("stream "); });
-        return lines;
-    }
-
     // Takes the log up to the next warnings, which must be one.
     std::string waitForWarning()
     {
         QStringList lines;
-        EXPECT_TRUE(waitUntil([&] { return !(lines = takeWarnings()).isEmpty(); }));
+        EXPECT_TRUE(waitUntil([&] { return !(lines = log.take(QtWarningMsg)).isEmpty(); }));
         EXPECT_THAT(lines, testing::SizeIs(1));
         return lines.value(0).toStdString();
     }
@@ -77,5 +69,6 @@ protected:
     const User ann = engine.addUser("ann");
     const User bob = engine.addUser("bob");
     const Room room = engine.addRoom({ann, bob});
+    const PushDevice phone = [this] { return android(); };
     std::optional<PushNotificationSender> m_sender;
 };

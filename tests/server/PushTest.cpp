@@ -3,6 +3,7 @@
 #include "client_server_protocol/messages/PushNotifications.h"
 #include "client_server_protocol/messages/ServerOptions.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
+#include "network/AesCrypt.h"
 #include "push_notification_sender/PushNotificationSender.h"
 #include "server/TarnelServer.h"
 #include "server/sessions/UserSession.h"
@@ -30,7 +31,8 @@ struct Pushes : ServerFixture
         PushDeliveryContext last{{}, ann.m_userId, ClientType::Android, QString("last"), {}, false, {}};
         QStringList tokens;
         for (int i = 0; i < 2; ++i) {
-            server()->pushNotificationSender()->sendTextMessagePushNotification(unreadByAnn, last);
+            server()->pushNotificationSender()->sendTextMessagePushNotification(unreadByAnn,
+                                                                                [=] { return last; });
             while (!tokens.removeOne("last"))
                 tokens += peer.waitForPush().deviceToken();
         }
@@ -80,6 +82,37 @@ TEST_F(Pushes, ofAMessageAreDroppedIfTheDeviceLogsOutMeanwhile)
     addTextMessage(ann, room);
     phone->end();
     EXPECT_THAT(pushedDevices(), ElementsAre("bob's tablet"));
+}
+
+TEST_F(Pushes, ofAMessageGoToTheDeviceAsItIsThen)
+{
+    const QByteArray key = AesCrypt::generateCryptKey();
+    UserSession* phone = sessionOf(logIn(bob, ClientType::Android, "old token"));
+    addTextMessage(ann, room);
+    phone->setPushNotificationEncryptionKey(key);
+    phone->setClientDeviceToken("new token");
+
+    const PeerRequest push = peer.waitForPush();
+    EXPECT_EQ(push.deviceToken(), "new token");
+    EXPECT_EQ(push.payload(key)["senderUserId"].toInteger(), ann.m_userId);
+}
+
+TEST_F(Pushes, reachAllIPhonesAtTheStartAndAfterAPause)
+{
+    QStringList phones;
+    for (int i = 100; i < 120; ++i) {
+        phones += QString::number(i);
+        logIn(bob, ClientType::iOS, phones.last());
+    }
+    for (int round = 0; round < 2; ++round) {
+        addTextMessage(ann, room);
+        QStringList pushed;
+        for (const PeerRequest& push : peer.waitForPushes(phones.size()))
+            pushed += push.deviceToken();
+        EXPECT_THAT(pushed, UnorderedElementsAreArray(phones));
+        EXPECT_THAT(pushedDevices(), IsEmpty());
+        peer.closeConnections();
+    }
 }
 
 TEST_F(Pushes, ofACallGoToTheCalleesPhonesThatHaveNoConnection)

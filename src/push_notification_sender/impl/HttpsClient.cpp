@@ -3,6 +3,7 @@
 #include "network/NetworkToStringHelper.h"
 #include "network/tls/CaCertificateLoader.h"
 
+#include <QLoggingCategory>
 #include <QNetworkAccessManager>
 #include <QNetworkProxyFactory>
 #include <QNetworkReply>
@@ -10,7 +11,11 @@
 
 namespace {
 
+constexpr char NotSent[] = "the connection ended before the request was sent";
 constexpr qint64 MaxAnswerSize = 64 * 1024;
+
+// As many as an HTTP/2 connection usually has. More would only wait in Qt, with their time running.
+constexpr qsizetype MaxStreams = 100;
 
 // Qt would ask the system anew for each request, and wait for another thread to do that.
 class RememberedSystemProxies : public QNetworkProxyFactory
@@ -28,6 +33,47 @@ private:
     QHash<QString, QList<QNetworkProxy>> m_proxiesByHost;
 };
 
+// A request's body, which knows whether Qt has begun to send it. A request without its body is none.
+class Body : public QIODevice
+{
+public:
+    Body(const QByteArray& bytes, QObject* parent) : QIODevice(parent), m_bytes(bytes)
+    {
+        open(ReadOnly | Unbuffered);
+    }
+
+    qint64 size() const override { return m_bytes.size(); }
+    bool hasBeenRead() const { return m_hasBeenRead; }
+
+protected:
+    qint64 readData(char* data, qint64 maxSize) override
+    {
+        m_hasBeenRead = true;
+        const QByteArray part = m_bytes.mid(pos(), maxSize);
+        std::ranges::copy(part, data);
+        return part.size();
+    }
+    qint64 writeData(const char*, qint64) override { return -1; }
+
+private:
+    const QByteArray m_bytes;
+    bool m_hasBeenRead = false;
+};
+
+// Qt tells a refused stream from one that broke down half-way by this text alone.
+bool isRefused(const QNetworkReply* reply)
+{
+    return reply->error() == QNetworkReply::ProtocolFailure
+           && reply->errorString() == "Server refused a stream";
+}
+
+// Either it was not sent any more, or it came after the last one that the service took.
+bool isBeyondTheEnd(const QNetworkReply* reply)
+{
+    return reply->error() == QNetworkReply::ProtocolUnknownError
+           || reply->error() == QNetworkReply::ContentReSendError;
+}
+
 // Not Qt's own error text, which quotes the address and with it the token of a device.
 HttpsAnswer answerOf(QNetworkReply* reply, const QString& knownFailure)
 {
@@ -36,12 +82,46 @@ HttpsAnswer answerOf(QNetworkReply* reply, const QString& knownFailure)
         return {status, {}, knownFailure};
     if (status >= 300)
         return {status, {}, "status " + QString::number(status)};
-    if (reply->error() != QNetworkReply::NoError)
-        return {status, {}, NetworkToStringHelper::name(reply->error())};
+    if (reply->error() != QNetworkReply::NoError) {
+        return {status,
+                {},
+                NetworkToStringHelper::name(reply->error()),
+                isRefused(reply) || isBeyondTheEnd(reply)};
+    }
     return {status, reply->readAll(), {}};
 }
 
 } // namespace
+
+class HttpsClient::Connection : public QNetworkAccessManager
+{
+public:
+    explicit Connection(QObject* parent) : QNetworkAccessManager(parent)
+    {
+        setProxyFactory(new RememberedSystemProxies);
+    }
+
+    qsizetype m_underWayCount = 0;
+    bool m_hasAnswered = false;
+    bool m_takesMany = false; // it has answered lately, and refused nothing since
+    bool m_isOver = false;
+};
+
+HttpsClient::HttpsClient(int timeoutMs, int patienceMs) : m_timeoutMs(timeoutMs)
+{
+    // Qt warns of each refused request, though it is sent again. The receivers tell of those that failed.
+    QLoggingCategory::setFilterRules("qt.network.http2.warning=false");
+
+    m_patience.setSingleShot(true);
+    m_patience.setInterval(patienceMs);
+    m_patience.callOnTimeout(this, &HttpsClient::onSilence);
+}
+
+bool HttpsClient::hasRoom() const
+{
+    return !m_connection || m_connection->m_underWayCount == 0
+           || (m_connection->m_takesMany && m_connection->m_underWayCount < MaxStreams);
+}
 
 void HttpsClient::send(const HttpsRequest& request, const Receiver& receiver)
 {
@@ -49,20 +129,23 @@ void HttpsClient::send(const HttpsRequest& request, const Receiver& receiver)
         QTimer::singleShot(0, this, [receiver] { receiver({0, {}, "not an https address"}); });
         return;
     }
-    CaCertificateLoader::afterLoading(this, [=, this] { start(request, receiver); });
+    if (!m_connection)
+        m_connection = new Connection(this);
+    if (m_connection->m_underWayCount++ == 0)
+        m_patience.start();
+    ++m_underWayCount;
+    CaCertificateLoader::afterLoading(
+        this, [=, this, connection = m_connection] { start(connection, request, receiver); });
 }
 
-void HttpsClient::start(HttpsRequest request, const Receiver& receiver)
+void HttpsClient::start(Connection* connection, HttpsRequest request, const Receiver& receiver)
 {
-    if (!m_manager) {
-        m_manager = new QNetworkAccessManager(this);
-        m_manager->setProxyFactory(new RememberedSystemProxies);
-    }
-
     request.m_head.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
                                 QNetworkRequest::ManualRedirectPolicy);
-    QNetworkReply* reply = request.m_body.isEmpty() ? m_manager->get(request.m_head)
-                                                    : m_manager->post(request.m_head, request.m_body);
+    auto* body = request.m_body.isEmpty() ? nullptr : new Body(request.m_body, connection);
+    QNetworkReply* reply = body ? connection->post(request.m_head, body) : connection->get(request.m_head);
+    if (body)
+        body->setParent(reply);
 
     const auto failure = std::make_shared<QString>();
     const auto giveUp = [reply, failure](const QString& reason) {
@@ -70,9 +153,14 @@ void HttpsClient::start(HttpsRequest request, const Receiver& receiver)
         reply->abort();
     };
     // Qt's transfer timeout would begin anew with every byte.
-    QTimer::singleShot(m_timeoutMs, Qt::PreciseTimer, reply, [this, reply, giveUp] {
-        retire(reply->manager());
+    QTimer::singleShot(m_timeoutMs, Qt::PreciseTimer, reply, [=, this] {
+        leave(connection);
         giveUp("no answer in time");
+    });
+    // When the service has announced the end of a connection, Qt drops later requests without a word.
+    connect(this, &HttpsClient::unsentRecalled, reply, [=](const QNetworkAccessManager* from) {
+        if (from == connection && body && !body->hasBeenRead())
+            giveUp(NotSent);
     });
     connect(reply, &QNetworkReply::readyRead, this, [reply, giveUp] {
         if (reply->bytesAvailable() > MaxAnswerSize)
@@ -81,19 +169,60 @@ void HttpsClient::start(HttpsRequest request, const Receiver& receiver)
     connect(reply, &QNetworkReply::sslErrors, this, [failure](const QList<QSslError>& errors) {
         *failure = NetworkToStringHelper::toString(errors);
     });
-    connect(reply, &QNetworkReply::finished, this, [this, reply, failure, receiver] {
+    connect(reply, &QNetworkReply::finished, this, [=, this] {
         reply->disconnect(this);
         reply->deleteLater();
-        receiver(answerOf(reply, *failure));
+        HttpsAnswer answer = answerOf(reply, *failure);
+        answer.m_isUnprocessed |= *failure == NotSent;
+        --m_underWayCount;
+        --connection->m_underWayCount;
+        if (isRefused(reply))
+            connection->m_takesMany = false;
+        else if (answer.m_status == 0)
+            leave(connection);
+        else
+            onAnswer(connection, answer.m_status);
+        deleteIfUnused(connection);
+        receiver(answer);
     });
 }
 
-// A manager would go on using a connection that has fallen silent. Later requests get a new one, and this one
-// goes when the time of its own is surely over.
-void HttpsClient::retire(QNetworkAccessManager* manager)
+void HttpsClient::onAnswer(Connection* connection, int status)
 {
-    if (manager != m_manager)
+    m_patience.start();
+    connection->m_hasAnswered = true;
+    if (status != 401 && status != 403) // after these the service still does not know who is there
+        connection->m_takesMany = true;
+
+    // One that was only slow is better than one that has yet to answer.
+    if (!connection->m_isOver && !(m_connection && m_connection->m_hasAnswered))
+        deleteIfUnused(std::exchange(m_connection, connection));
+}
+
+void HttpsClient::onSilence()
+{
+    if (!m_connection)
         return;
-    m_manager = nullptr;
-    QTimer::singleShot(2 * m_timeoutMs, manager, &QObject::deleteLater);
+    m_connection->m_takesMany = false;
+    if (m_connection->m_underWayCount == 0)
+        return;
+    if (m_connection->m_hasAnswered) // a new one may still be coming about
+        emit unsentRecalled(m_connection);
+    m_connection = nullptr; // until it answers after all
+    emit roomMade();
+}
+
+void HttpsClient::leave(Connection* connection)
+{
+    if (std::exchange(connection->m_isOver, true))
+        return;
+    if (m_connection == connection)
+        m_connection = nullptr;
+    emit unsentRecalled(connection);
+}
+
+void HttpsClient::deleteIfUnused(Connection* connection)
+{
+    if (connection && connection != m_connection && connection->m_underWayCount == 0)
+        connection->deleteLater();
 }

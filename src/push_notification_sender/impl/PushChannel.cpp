@@ -2,8 +2,7 @@
 
 namespace {
 
-// As many streams as an HTTP/2 connection usually has. More would only wait in Qt, with their time running.
-constexpr qsizetype MaxUnderWay = 100;
+constexpr int MaxPushesInAPass = 100;
 
 } // namespace
 
@@ -11,18 +10,25 @@ PushChannel::PushChannel(const PushService& service, const PushConfig& config, P
     : m_service(service),
       m_config(config),
       m_tokenManager(tokenManager),
-      m_client(config.m_requestTimeoutMs),
+      m_client(config.m_requestTimeoutMs, config.m_patienceMs),
       m_logBudget(service.m_name)
 {
     m_startTimer.setSingleShot(true);
     m_startTimer.callOnTimeout([this] { startWaitingPushes(); });
+    QObject::connect(&m_client, &HttpsClient::roomMade, [this] { startWaitingPushes(); });
 }
 
-void PushChannel::send(const Push& push)
+void PushChannel::send(const PushPayload& payload, const PushDevice& device)
 {
-    if (!m_service.m_canAddress(push))
-        return;
-    if (push.isCall())
+    WaitingPush push{payload, device};
+    if (push.m_payload.isCall())
+        push.m_usefulUntil.setRemainingTime(m_config.m_maxCallDelayMs);
+    enqueue(push);
+}
+
+void PushChannel::enqueue(const WaitingPush& push)
+{
+    if (push.m_payload.isCall())
         m_waiting.push_front(push);
     else
         m_waiting.push_back(push);
@@ -31,54 +37,62 @@ void PushChannel::send(const Push& push)
 
 void PushChannel::startWaitingPushes()
 {
-    for (qsizetype room = MaxUnderWay - m_underWayCount; room > 0 && !m_waiting.empty(); --room) {
-        const Push push = std::move(m_waiting.front());
-        m_waiting.pop_front();
-        ++m_underWayCount;
-        deliver(push, Attempt::First);
-    }
-}
-
-void PushChannel::deliver(const Push& push, Attempt attempt)
-{
-    m_tokenManager->withToken(m_service.m_platform, [=, this](const std::optional<PushToken>& token) {
+    if (m_waiting.empty() || !m_client.hasRoom() || std::exchange(m_isAwaitingToken, true))
+        return;
+    m_tokenManager->withToken(m_service.m_platform, [this](const std::optional<PushToken>& token) {
+        m_isAwaitingToken = false;
         if (token)
-            post(push, *token, attempt);
+            postWaitingPushes(*token);
         else
-            finishOne();
+            m_waiting.clear();
     });
 }
 
-void PushChannel::post(const Push& push, const PushToken& token, Attempt attempt)
+void PushChannel::postWaitingPushes(const PushToken& token)
 {
+    for (int i = 0; i < MaxPushesInAPass && !m_waiting.empty() && m_client.hasRoom(); ++i) {
+        const WaitingPush push = std::move(m_waiting.front());
+        m_waiting.pop_front();
+        post(push, token);
+    }
+    m_startTimer.start(); // for what has been given up without an answer
+}
+
+void PushChannel::post(const WaitingPush& waiting, const PushToken& token)
+{
+    const Push push{waiting.m_payload, waiting.m_device()};
+    const qint64 userId = push.m_context.m_recipientUserId;
+    if (!m_service.m_canAddress(push))
+        return;
+    if (waiting.m_usefulUntil.hasExpired())
+        return giveUp(userId, "the call has waited too long");
+
     const LogBudget::Scope scope(&m_logBudget);
     const std::optional<HttpsRequest> request = m_service.request(push, token, m_config);
     if (!request)
-        return giveUp(push, "it is too long, or the key of the device is unusable");
-
+        return giveUp(userId, "it is too long, or the key of the device is unusable");
     m_client.send(*request, [=, this](const HttpsAnswer& answer) {
-        if (answer.m_status == m_service.m_refusedTokenStatus && attempt == Attempt::First) {
-            m_tokenManager->forget(m_service.m_platform, token);
-            deliver(push, Attempt::WithNewToken);
-        } else if (!answer.m_failure.isEmpty()) {
-            giveUp(push, answer.m_failure);
-        } else {
-            finishOne();
-        }
+        onAnswer(waiting, userId, token, answer);
+        m_startTimer.start();
     });
 }
 
-void PushChannel::giveUp(const Push& push, const QString& reason)
+void PushChannel::onAnswer(WaitingPush push, qint64 userId, const PushToken& token, const HttpsAnswer& answer)
 {
-    const LogBudget::Scope scope(&m_logBudget);
-    qWarning().noquote() << "A push notification to user" << push.m_context.m_recipientUserId << "through"
-                         << m_service.m_name << "failed:" << reason;
-    finishOne();
+    if (answer.m_isUnprocessed && push.m_repetitions++ < HttpsClient::MaxRepetitions) {
+        enqueue(push);
+    } else if (answer.m_status == m_service.m_refusedTokenStatus
+               && !std::exchange(push.m_isWithNewToken, true)) {
+        m_tokenManager->forget(m_service.m_platform, token);
+        enqueue(push);
+    } else if (!answer.m_failure.isEmpty()) {
+        giveUp(userId, answer.m_failure);
+    }
 }
 
-void PushChannel::finishOne()
+void PushChannel::giveUp(qint64 userId, const QString& reason)
 {
-    --m_underWayCount;
-    if (!m_waiting.empty())
-        m_startTimer.start();
+    const LogBudget::Scope scope(&m_logBudget);
+    qWarning().noquote() << "A push notification to user" << userId << "through" << m_service.m_name
+                         << "failed:" << reason;
 }

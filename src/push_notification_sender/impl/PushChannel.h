@@ -1,11 +1,12 @@
-// The pushes on their way to one service. Only so many are under way at a time, which keeps a large room from
-// holding up the main thread, and a slow service from holding up the other one.
+// The pushes on their way to one host of a service. Only so many are under way at a time, which keeps a large
+// room from holding up the main thread, and a slow host from holding up the others.
 #pragma once
 
 #include "common/LogBudget.h"
 #include "push_notification_sender/impl/PushService.h"
 #include "push_notification_sender/impl/PushTokenManager.h"
 
+#include <QDeadlineTimer>
 #include <QTimer>
 
 #include <deque>
@@ -16,18 +17,26 @@ public:
     PushChannel(const PushService& service, const PushConfig& config, PushTokenManager* tokenManager);
 
     // A call goes before all that wait: it is of no use later.
-    void send(const Push& push);
+    void send(const PushPayload& payload, const PushDevice& device);
 
-    qsizetype waitingCount() const { return qsizetype(m_waiting.size()) + m_underWayCount; }
+    qsizetype waitingCount() const { return qsizetype(m_waiting.size()) + m_client.underWayCount(); }
 
 private:
-    enum class Attempt { First, WithNewToken };
+    struct WaitingPush
+    {
+        PushPayload m_payload;
+        PushDevice m_device;
+        QDeadlineTimer m_usefulUntil{QDeadlineTimer::Forever};
+        bool m_isWithNewToken = false;
+        int m_repetitions = 0; // of a request that the service has not processed
+    };
 
+    void enqueue(const WaitingPush& push);
     void startWaitingPushes();
-    void deliver(const Push& push, Attempt attempt);
-    void post(const Push& push, const PushToken& token, Attempt attempt);
-    void giveUp(const Push& push, const QString& reason);
-    void finishOne();
+    void postWaitingPushes(const PushToken& token);
+    void post(const WaitingPush& waiting, const PushToken& token);
+    void onAnswer(WaitingPush push, qint64 userId, const PushToken& token, const HttpsAnswer& answer);
+    void giveUp(qint64 userId, const QString& reason);
 
     const PushService& m_service;
     const PushConfig m_config;
@@ -35,7 +44,7 @@ private:
     HttpsClient m_client;
     LogBudget m_logBudget;
 
-    std::deque<Push> m_waiting;
-    qsizetype m_underWayCount = 0;
+    std::deque<WaitingPush> m_waiting;
+    bool m_isAwaitingToken = false;
     QTimer m_startTimer;
 };

@@ -14,7 +14,7 @@ struct Push
     PushPayload m_payload;
     PushDeliveryContext m_context;
 
-    bool isCall() const { return m_payload.type() == PushPayloadType::VoIp; }
+    bool isCall() const { return m_payload.isCall(); }
 };
 
 struct PushService

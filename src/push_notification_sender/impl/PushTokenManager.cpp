@@ -23,7 +23,7 @@ ServerPushNotificationOptions optionsOf(const Engine* engine)
 PushTokenManager::PushTokenManager(const PushConfig& config, const Engine* engine)
     : m_config(config),
       m_options(optionsOf(engine)),
-      m_client(config.m_requestTimeoutMs)
+      m_client(config.m_requestTimeoutMs, config.m_patienceMs)
 {
     const auto* watcher =
         new ServerPropertyWatcher(ServerPropertyType::ServerPushNotificationOptions, engine, this);
@@ -77,7 +77,7 @@ PushTokenManager::Source PushTokenManager::sourceOf(PushPlatform platform) const
                : Source::TokenService;
 }
 
-void PushTokenManager::fetchFrom(Source source)
+void PushTokenManager::fetchFrom(Source source, int repetitions)
 {
     const std::optional<HttpsRequest> request =
         source == Source::TokenService ? TokenService::request(m_config.m_tokenServiceUrl)
@@ -85,8 +85,12 @@ void PushTokenManager::fetchFrom(Source source)
     if (!request)
         return onAnswer(source, {0, {}, "the private key of the service account is no RSA key in PEM"});
 
-    m_client.send(*request, [this, source, optionsVersion = m_optionsVersion](const HttpsAnswer& answer) {
-        if (optionsVersion == m_optionsVersion)
+    m_client.send(*request, [=, this, optionsVersion = m_optionsVersion](const HttpsAnswer& answer) {
+        if (optionsVersion != m_optionsVersion)
+            return;
+        if (answer.m_isUnprocessed && repetitions < HttpsClient::MaxRepetitions)
+            fetchFrom(source, repetitions + 1);
+        else
             onAnswer(source, answer);
     });
 }

@@ -41,7 +41,7 @@ private:
 
     void onPushNotificationOptionsChanged(const ServerPushNotificationOptions& options);
     Source sourceOf(PushPlatform platform) const;
-    void fetchFrom(Source source);
+    void fetchFrom(Source source, int repetitions = 0);
     void onAnswer(Source source, const HttpsAnswer& answer);
     void deliver(Supply* supply, const std::optional<PushToken>& token, const QString& failure);
     void warnOnceOfMissingTokenService();

@@ -9,6 +9,19 @@
 #include "server/presence/PresenceStatusManager.h"
 #include "server/sessions/UserSessionPool.h"
 
+namespace {
+
+// Who has logged out, or lost his account, is not to read on.
+PushDevice deviceOf(const UserSession* session, const UserSessionPool* sessions)
+{
+    return [sessions, userSessionIdHash = session->userSessionIdHash()] {
+        const UserSession* session = sessions->findUserSessionByUserSessionIdHash(userSessionIdHash);
+        return session ? session->pushDeliveryContext() : PushDeliveryContext();
+    };
+}
+
+} // namespace
+
 TextMessagePushRule::TextMessagePushRule(const Engine* engine, const UserSessionPool* sessions,
                                          const PresenceStatusManager* presence,
                                          PushNotificationSender* sender, QObject* parent)
@@ -24,12 +37,6 @@ TextMessagePushRule::TextMessagePushRule(const Engine* engine, const UserSession
                 onTextMessageCreated(textMessage);
         });
     });
-    // Who has logged out, or lost his account, is not to read on.
-    connect(sessions, &UserSessionPool::userSessionIsAboutToBeDestroyed, this,
-            [sender](const UserSession* session) {
-                if (session->isMobileWithDeviceToken())
-                    sender->dropTextMessagePushNotifications(session->userId(), session->clientDeviceToken());
-            });
 }
 
 void TextMessagePushRule::onTextMessageCreated(const TextMessage& textMessage)
@@ -40,7 +47,7 @@ void TextMessagePushRule::onTextMessageCreated(const TextMessage& textMessage)
         return;
     for (const UserSession* session : m_sessions->userSessionsByRoomIds({textMessage.m_roomId})) {
         if (isEligible(session, textMessage))
-            m_sender->sendTextMessagePushNotification(textMessage, session->pushDeliveryContext());
+            m_sender->sendTextMessagePushNotification(textMessage, deviceOf(session, m_sessions));
     }
 }
 

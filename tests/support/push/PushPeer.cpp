@@ -70,6 +70,7 @@ PushConfig PushPeer::config() const
     config.m_apnsSandboxUrl = url("/sandbox");
     config.m_tokenServiceUrl = url("/tokens");
     config.m_textMessageDelayMs = 1;
+    config.m_patienceMs = 3'600'000;
     return config;
 }
 
@@ -87,9 +88,14 @@ void PushPeer::answer(const QString& pathPart, QJsonObject rule, int times)
 {
     rule["path"] = pathPart;
     rule["times"] = times;
-    const int ruleCount = m_ruleCount;
-    m_process.write(QJsonDocument(rule).toJson(QJsonDocument::Compact) + '\n');
-    require(waitUntil([&] { return m_ruleCount > ruleCount; }), "take a rule");
+    order(rule);
+}
+
+void PushPeer::order(const QJsonObject& json)
+{
+    m_hasObeyed = false;
+    m_process.write(QJsonDocument(json).toJson(QJsonDocument::Compact) + '\n');
+    require(waitUntil([&] { return m_hasObeyed; }), "take an order");
 }
 
 QList<PeerRequest> PushPeer::waitForPushes(qsizetype count)
@@ -106,7 +112,7 @@ void PushPeer::readLines()
         const QJsonDocument line = QJsonDocument::fromJson(m_process.readLine());
         m_port = line["port"].toInt(m_port);
         m_proxyPort = line["proxyPort"].toInt(m_proxyPort);
-        m_ruleCount = line["ruleCount"].toInt(m_ruleCount);
+        m_hasObeyed |= line["hasObeyed"].toBool();
         if (line["headers"].isObject()) {
             const PeerRequest request{line["headers"].toObject(), line["body"].toString().toUtf8(),
                                       line["clientPort"].toInt(), line["utcMillis"].toInteger()};

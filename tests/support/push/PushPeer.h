@@ -1,5 +1,5 @@
 // FCM, APNs and the sources of their tokens in one: an HTTP/2 server on this machine that accepts everything,
-// and tells what it was sent.
+// and tells what it was sent. As with APNs, the first push on a connection must be answered before the next.
 //
 //     PushPeer peer;
 //     config().m_push = peer.config();
@@ -50,8 +50,11 @@ public:
     QString certificatePath() const { return m_folder.filePath("certificate.pem"); }
 
     // Changes the answer to the next requests whose path contains the text. A rule has "status", "headers"
-    // and "body", or a "behaviour": silent, hangUp, trickle or flood.
+    // and "body", or a "behaviour": silent, late, refuse, goAway, hangUp, trickle or flood.
     void answer(const QString& pathPart, QJsonObject rule, int times = 1);
+
+    // As soon as they are idle. Returns when the client knows that they take no more.
+    void closeConnections() { order({}); }
 
     // These take the oldest ones. They throw if too few come.
     PeerRequest waitForPush() { return waitForPushes(1).first(); }
@@ -62,13 +65,14 @@ public:
     const QList<PeerRequest>& tokenRequests() const { return m_tokenRequests; }
 
 private:
+    void order(const QJsonObject& json);
     void readLines();
 
     QTemporaryDir m_folder;
     QProcess m_process;
     int m_port = 0;
     int m_proxyPort = 0;
-    int m_ruleCount = 0;
+    bool m_hasObeyed = false;
     QList<PeerRequest> m_pushes;
     QList<PeerRequest> m_tokenRequests;
 };
