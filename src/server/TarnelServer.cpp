@@ -23,12 +23,9 @@
 #include "server/sessions/UserSessionPool.h"
 #include "server/sessions/UserSessionPreserver.h"
 
-#include <QDateTime>
-
 TarnelServer::TarnelServer(const TarnelServerConfig& config, Engine* engine, QObject* parent)
     : QObject(parent),
       m_config(config),
-      m_startedUtcMillis(QDateTime::currentMSecsSinceEpoch()),
       m_engine(engine),
       m_udpDatagramProcessor(std::make_unique<UdpDatagramProcessor>()),
       m_tcpConnectionPool(std::make_unique<TcpConnectionPool>(engine->commitQueue())),

@@ -9,6 +9,7 @@
 #include "engine/rooms/RoomPictureEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/users/UserPictureEngine.h"
+#include "support/SetClock.h"
 #include "support/storage/Entities.h"
 
 using FanOut = Office;
@@ -160,6 +161,13 @@ TEST_F(FanOut, ordersTheSynchronisationEvenWhileSomebodyKeepsChangingThings)
         return !waiting.takeAll<DataSyncRequiredEvent>().isEmpty();
     };
     EXPECT_TRUE(waitUntil(isOrdered));
+}
+
+TEST_F(FanOut, ordersTheSynchronisationThoughTheClockIsSetBack)
+{
+    engine()->roomEngine()->updateRoom(room);
+    const SetClock clock(-3'600'000);
+    bobs.waitFor<DataSyncRequiredEvent>();
 }
 
 TEST_F(FanOut, putsANewUserIntoTheRoomsThatAskForIt)
