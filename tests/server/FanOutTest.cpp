@@ -202,6 +202,7 @@ TEST_F(FanOut, sendsNewMessagesButNoDeletionsToAClientWithoutHandshake)
 {
     TestClient hasty(port());
     hasty.ask<InitConnectionRequest>(bobs.m_userSessionId);
+    hasty.waitFor<UdpCryptKeyChangedEvent>();
 
     engine()->textMessageEngine()->deleteTextMessageByTextMessageId(
         addTextMessage(ann, room).m_textMessageId);
