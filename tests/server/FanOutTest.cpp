@@ -72,6 +72,20 @@ TEST_F(FanOut, carriesTheLifeOfAnAttachmentToTheMembersOnly)
         "ann bob");
 }
 
+TEST_F(FanOut, takesAnAttachmentFromThoseWhoAreNotInTheRoomToWhichItIsMoved)
+{
+    AttachmentEngine* attachments = engine()->attachmentEngine();
+    const Room shared = addPublicRoom({ann, eve}, "Hall");
+    const qint64 id =
+        attachments->createAttachment(addTextMessage(ann, room).m_textMessageId, "a.txt", 3).m_attachmentId;
+    const TextMessage target = addTextMessage(ann, shared);
+    settle();
+
+    attachments->moveAttachmentToAnotherTextMessage(id, target.m_textMessageId);
+    EXPECT_EQ(whoGot<AttachmentDeletedEvent>([&](auto& e) { EXPECT_EQ(e.attachmentId(), id); }), "bob");
+    EXPECT_EQ(whoGot<AttachmentChangedEvent>(), "ann eve");
+}
+
 TEST_F(FanOut, showsAUsersPictureToHisRoomsAndToAdministrators)
 {
     const UserPicture picture = UserPicture::of(ann.m_userId, "image", UserPictureProperties(), 1, 2);
