@@ -184,6 +184,16 @@ TEST_F(FanOut, ordersTheSynchronisationThoughTheClockIsSetBack)
     bobs.waitFor<DataSyncRequiredEvent>();
 }
 
+TEST_F(FanOut, ordersTheSynchronisationOnceTheDatabaseCanBeReadAgain)
+{
+    engine()->roomEngine()->updateRoom(room);
+    runPendingEvents(); // commits
+    keepMembershipsFromBeingRead();
+
+    bobs.waitFor<DataSyncRequiredEvent>();
+    EXPECT_EQ(whoGot<DataSyncRequiredEvent>(), "ann");
+}
+
 TEST_F(FanOut, putsANewUserIntoTheRoomsThatAskForIt)
 {
     Room everybodys = room;
