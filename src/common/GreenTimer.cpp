@@ -2,7 +2,6 @@
 
 #include "common/impl/GreenTimerContext.h"
 
-#include <QDateTime>
 #include <QThread>
 
 GreenTimer::GreenTimer(QObject* parent) : QObject(parent) {}
@@ -31,13 +30,12 @@ void GreenTimer::stop()
 
 bool GreenTimer::isActive() const
 {
-    return GreenTimerContext::shotUtcInMillis(this).has_value();
+    return GreenTimerContext::remainingTime(this).has_value();
 }
 
 qint64 GreenTimer::remainingTime() const
 {
-    const std::optional<qint64> dueTime = GreenTimerContext::shotUtcInMillis(this);
-    return dueTime ? *dueTime - QDateTime::currentMSecsSinceEpoch() : -1;
+    return GreenTimerContext::remainingTime(this).value_or(-1);
 }
 
 void GreenTimer::onKickByMasterTimer()

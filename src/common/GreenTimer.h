@@ -3,7 +3,7 @@
 //
 // Start, stop, ask and destroy a timer in the thread that it lives in; stop it before moving it to another.
 // The timers that are due at a tick are chosen before the first of them fires: one of these can keep another
-// from firing only by deleting it, not by stopping or restarting it. Setting the system clock moves them all.
+// from firing only by deleting it, not by stopping or restarting it. Setting the system clock moves none.
 #pragma once
 
 #include <QObject>

@@ -1,6 +1,6 @@
 #include "diagnostics/EventLoopFreezeLogger.h"
 
-#include <QDateTime>
+#include <QDeadlineTimer>
 #include <QDebug>
 #include <QThread>
 #include <QTimer>
@@ -16,18 +16,17 @@ constexpr int ToleratedLatenessMs = 100;
 
 EventLoopFreezeLogger::EventLoopFreezeLogger(QObject* parent)
     : QObject(parent),
-      m_lastTickInUtcMillis(QDateTime::currentMSecsSinceEpoch())
+      m_lastTickMs(QDeadlineTimer::current().deadline())
 {
     auto* timer = new QTimer(this);
     timer->setTimerType(Qt::PreciseTimer);
-    connect(timer, &QTimer::timeout, this, [this] { onService(QDateTime::currentMSecsSinceEpoch()); });
+    connect(timer, &QTimer::timeout, this, [this] { onService(QDeadlineTimer::current().deadline()); });
     timer->start(PeriodMs);
 }
 
-void EventLoopFreezeLogger::onService(qint64 nowInUtcMillis)
+void EventLoopFreezeLogger::onService(qint64 nowMs)
 {
-    const qint64 latenessMs =
-        nowInUtcMillis - std::exchange(m_lastTickInUtcMillis, nowInUtcMillis) - PeriodMs;
+    const qint64 latenessMs = nowMs - std::exchange(m_lastTickMs, nowMs) - PeriodMs;
     if (latenessMs > ToleratedLatenessMs)
         qWarning() << "Freeze for" << latenessMs << "millis in" << QThread::currentThread()->objectName();
 }

@@ -8,9 +8,9 @@ class EventLoopFreezeLogger : public QObject
 public:
     explicit EventLoopFreezeLogger(QObject* parent = nullptr);
 
-    // One tick of its timer, at this time.
-    void onService(qint64 nowInUtcMillis);
+    // One tick of its timer, at this time of any clock that nobody sets.
+    void onService(qint64 nowMs);
 
 private:
-    qint64 m_lastTickInUtcMillis;
+    qint64 m_lastTickMs;
 };

@@ -2,7 +2,7 @@
 
 #include "common/RandomUtil.h"
 
-#include <QDateTime>
+#include <QDeadlineTimer>
 
 HttpSession::HttpSession() : m_sessionId(generateRandomSessionId())
 {
@@ -16,5 +16,5 @@ QByteArray HttpSession::generateRandomSessionId()
 
 void HttpSession::touch()
 {
-    m_lastUseUtcMillis = QDateTime::currentMSecsSinceEpoch();
+    m_lastUseMs = QDeadlineTimer::current().deadline();
 }

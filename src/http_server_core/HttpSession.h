@@ -14,10 +14,10 @@ public:
     static QByteArray generateRandomSessionId();
 
     const QByteArray& sessionId() const { return m_sessionId; }
-    qint64 lastUseUtcMillis() const { return m_lastUseUtcMillis; }
+    qint64 lastUseMs() const { return m_lastUseMs; } // of a clock that nobody sets
     void touch();
 
 private:
     const QByteArray m_sessionId;
-    qint64 m_lastUseUtcMillis = 0;
+    qint64 m_lastUseMs = 0;
 };

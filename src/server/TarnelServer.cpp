@@ -23,12 +23,9 @@
 #include "server/sessions/UserSessionPool.h"
 #include "server/sessions/UserSessionPreserver.h"
 
-#include <QDateTime>
-
 TarnelServer::TarnelServer(const TarnelServerConfig& config, Engine* engine, QObject* parent)
     : QObject(parent),
       m_config(config),
-      m_startedUtcMillis(QDateTime::currentMSecsSinceEpoch()),
       m_engine(engine),
       m_udpDatagramProcessor(std::make_unique<UdpDatagramProcessor>()),
       m_tcpConnectionPool(std::make_unique<TcpConnectionPool>(engine->commitQueue())),
@@ -49,7 +46,7 @@ TarnelServer::TarnelServer(const TarnelServerConfig& config, Engine* engine, QOb
     // already.
     new UdpDatagramProcessorHandler(m_udpDatagramProcessor.get(), sessions, engine, this);
     m_cameraVideoRelay = new CameraVideoRelay(sessions, connections, this);
-    m_presenceStatusManager = new PresenceStatusManager(sessions, connections, select, this);
+    m_presenceStatusManager = new PresenceStatusManager(engine, sessions, connections, select, this);
     m_intercomSummaryManager = new IntercomSummaryManager(engine, sessions, select, this);
     m_pushNotificationSender = new PushNotificationSender(config.m_push, engine, this);
     m_sslCertificateManager =

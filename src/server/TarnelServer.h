@@ -44,7 +44,6 @@ public:
 
     const TarnelServerConfig& config() const { return m_config; }
     Engine* engine() const { return m_engine; }
-    qint64 startedUtcMillis() const { return m_startedUtcMillis; }
 
     TcpConnectionPool* tcpConnectionPool() const { return m_tcpConnectionPool.get(); }
     UserSessionPool* userSessionPool() const { return m_userSessionPool.get(); }
@@ -77,7 +76,6 @@ private:
     void sendUdpCryptKey(UserSession* session);
 
     const TarnelServerConfig m_config;
-    const qint64 m_startedUtcMillis;
     Engine* const m_engine;
 
     std::unique_ptr<UdpDatagramProcessor> m_udpDatagramProcessor;

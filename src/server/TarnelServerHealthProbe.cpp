@@ -13,10 +13,10 @@ constexpr qint64 MaxAgeOfSampleMs = 1000;
 TarnelServerHealthProbe::TarnelServerHealthProbe(const QString& databasePath, const QString& attachmentsDir,
                                                  QObject* parent)
     : QObject(parent),
-      m_startedUtcMillis(QDateTime::currentMSecsSinceEpoch()),
       m_database(databasePath),
       m_attachments(attachmentsDir)
 {
+    m_sinceStart.start();
 }
 
 const TarnelServerHealth& TarnelServerHealthProbe::tarnelServerHealth()
@@ -31,13 +31,12 @@ const TarnelServerHealth& TarnelServerHealthProbe::tarnelServerHealth()
 // Traffic is not measured: its four rates stay 0.
 TarnelServerHealth TarnelServerHealthProbe::createTarnelServerHealth() const
 {
-    const qint64 now = QDateTime::currentMSecsSinceEpoch();
     const RamInfo ram = RamInfo::fetch();
 
     TarnelServerHealth health;
     health.m_isNull = false;
-    health.m_serverUptimeInMillis = now - m_startedUtcMillis;
-    health.m_samplingTimestampInMillis = now;
+    health.m_serverUptimeInMillis = uptimeMs();
+    health.m_samplingTimestampInMillis = QDateTime::currentMSecsSinceEpoch();
     health.m_totalDiskSpaceInBytes = m_database.info().m_totalBytes;
     health.m_freeDiskSpaceInBytes = m_database.info().m_freeBytes;
     health.m_diskSpaceUsedByDatabaseInBytes = m_database.info().m_usedBytes;

@@ -14,13 +14,15 @@ public:
     TarnelServerHealthProbe(const QString& databasePath, const QString& attachmentsDir,
                             QObject* parent = nullptr);
 
+    qint64 uptimeMs() const { return m_sinceStart.elapsed(); }
+
     // The same sample for a second.
     const TarnelServerHealth& tarnelServerHealth();
 
 private:
     TarnelServerHealth createTarnelServerHealth() const;
 
-    const qint64 m_startedUtcMillis;
+    QElapsedTimer m_sinceStart;
     CpuUseInfoMonitor m_cpu;
     DiskUseInfoMonitor m_database;
     DiskUseInfoMonitor m_attachments;

@@ -112,7 +112,14 @@ void StorageCache::loadSnapshot()
     const QList<LocalDataItem> snapshots = localDataItemDao()->selectLocalDataItemsByDataType(type, NoLimit);
     if (snapshots.isEmpty())
         return;
-    localDataItemDao()->deleteLocalDataItemsByDataType(type);
+    try {
+        localDataItemDao()->deleteLocalDataItemsByDataType(type);
+        commit();
+    } catch (const DataLayerException& exception) {
+        // The disk may be full, which is no reason not to start. Until the next write the snapshot holds, and
+        // that takes it along.
+        qCritical().noquote() << exception.toString();
+    }
 
     const std::optional<QByteArray> content = Snapshot::unseal(snapshots.last().m_data);
     if (!content || !m_caches->m_messages.fromByteArray(*content)) {

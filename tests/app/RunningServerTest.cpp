@@ -192,6 +192,8 @@ TEST_F(RunningServer, outlastsAFullDiskAndShowsOnlyWhatItHasStored)
     ASSERT_TRUE(waitUntil([&] { return program->errorOutput().contains("DataLayerException"); })) << log();
     EXPECT_THAT(client.ask<RenamePublicRoomRequest>(lostRoomId, "Hall").toString().toStdString(),
                 HasSubstr("Room not found"));
+    EXPECT_EQ(TestClient(port()).ask<LoginRequest>("root", "secret", ClientType::iOS, "token", true).status(),
+              LoginResponseStatus::UnknownError);
 
     program->limitFileSize(std::nullopt);
     client.ask<CreatePublicRoomRequest>("Kept");

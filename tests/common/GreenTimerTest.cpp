@@ -1,6 +1,7 @@
 #include "common/GreenTimer.h"
 
 #include "common/impl/GreenTimerMap.h"
+#include "support/SetClock.h"
 #include "support/Test.h"
 #include "support/Wait.h"
 
@@ -91,6 +92,20 @@ TEST(GreenTimer, oneThatIsDeletedWhileItWaitsItsTurnDoesNotFire)
     second->start(0);
     awaitTicks(2);
     EXPECT_EQ(second, nullptr);
+}
+
+TEST(GreenTimer, keepsItsTimeWhenTheClockIsSet)
+{
+    CountingTimer shortTimer;
+    GreenTimer longTimer;
+    shortTimer.start(0);
+    longTimer.start(hourMs / 2);
+    for (const qint64 offsetMs : {-hourMs, hourMs}) {
+        const SetClock clock(offsetMs);
+        awaitTicks(2);
+        EXPECT_GT(std::exchange(shortTimer.m_count, 0), 0);
+        EXPECT_GT(longTimer.remainingTime(), hourMs / 4);
+    }
 }
 
 TEST(GreenTimer, firesInTheThreadThatStartedIt)

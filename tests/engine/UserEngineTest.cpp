@@ -148,7 +148,7 @@ TEST_F(UserEngineTest, theValidatorRefusesExactlyTheNamesThatAreTaken)
     EXPECT_EQ(validator.validate("a n"), UserNameInputValidator().validate("a n"));
 }
 
-TEST_F(UserEngineTest, savesOnlyTheSessionsOfStoredUsersAndHandsThemOutOnce)
+TEST_F(UserEngineTest, savesOnlyTheSessionsOfStoredUsers)
 {
     UserSessionSnapshotEngine* sessions = engine->userSessionSnapshotEngine();
     sessions->setUserSessionSnapshot(session("old", 1));
@@ -158,8 +158,7 @@ TEST_F(UserEngineTest, savesOnlyTheSessionsOfStoredUsersAndHandsThemOutOnce)
     sessions->setUserSessionSnapshot(session("d", 9));
     sessions->deleteUserSessionSnapshotByUserSessionId("e");
 
-    EXPECT_THAT(sessions->takeAllUserSessionSnapshots(),
+    EXPECT_THAT(sessions->allUserSessionSnapshots(),
                 testing::UnorderedElementsAre(session("a", 1), session("c", 2)));
-    EXPECT_TRUE(sessions->takeAllUserSessionSnapshots().isEmpty());
     EXPECT_EQ(events.take(), QStringList());
 }

@@ -104,7 +104,7 @@ TEST_F(Authentication, endsWithTheSession)
 TEST_F(Authentication, takesTheSessionOfABinaryClientAndKeepsItAlive)
 {
     const LoggedInClient& client = logIn(userOf(Member));
-    const UserSessionExpirer* expirer = sessionOf(client)->expirer();
+    UserSessionExpirer* expirer = sessionOf(client)->expirer();
     const qint64 before = expirer->lastAccessedByClientUtcMillis();
     ASSERT_TRUE(waitUntil([&] { return QDateTime::currentMSecsSinceEpoch() > before; }));
     EXPECT_EQ(whoIs("Bearer " + client.m_userSessionId.toHex()), m_member);

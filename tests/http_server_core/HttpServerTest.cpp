@@ -189,9 +189,9 @@ TEST(HttpSessionPool, dropsASessionAfterHalfAnHour)
     http_server_core_impl::HttpSessionPool pool(10);
     const auto session = std::make_shared<HttpSession>();
     pool.registerSession(session);
-    pool.removeIdleSessions(session->lastUseUtcMillis() + 1'800'000);
+    pool.removeIdleSessions(session->lastUseMs() + 1'800'000);
     EXPECT_EQ(pool.findSessionBySessionId(session->sessionId()), session);
-    pool.removeIdleSessions(session->lastUseUtcMillis() + 1'800'001);
+    pool.removeIdleSessions(session->lastUseMs() + 1'800'001);
     EXPECT_EQ(pool.findSessionBySessionId(session->sessionId()), nullptr);
 }
 

@@ -9,6 +9,7 @@
 #include "engine/rooms/RoomPictureEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/users/UserPictureEngine.h"
+#include "support/SetClock.h"
 #include "support/storage/Entities.h"
 
 using FanOut = Office;
@@ -69,6 +70,20 @@ TEST_F(FanOut, carriesTheLifeOfAnAttachmentToTheMembersOnly)
     EXPECT_EQ(
         whoGot<AttachmentDeletedEvent>([&](auto& e) { EXPECT_EQ(e.attachmentId(), file.m_attachmentId); }),
         "ann bob");
+}
+
+TEST_F(FanOut, takesAnAttachmentFromThoseWhoAreNotInTheRoomToWhichItIsMoved)
+{
+    AttachmentEngine* attachments = engine()->attachmentEngine();
+    const Room shared = addPublicRoom({ann, eve}, "Hall");
+    const qint64 id =
+        attachments->createAttachment(addTextMessage(ann, room).m_textMessageId, "a.txt", 3).m_attachmentId;
+    const TextMessage target = addTextMessage(ann, shared);
+    settle();
+
+    attachments->moveAttachmentToAnotherTextMessage(id, target.m_textMessageId);
+    EXPECT_EQ(whoGot<AttachmentDeletedEvent>([&](auto& e) { EXPECT_EQ(e.attachmentId(), id); }), "bob");
+    EXPECT_EQ(whoGot<AttachmentChangedEvent>(), "ann eve");
 }
 
 TEST_F(FanOut, showsAUsersPictureToHisRoomsAndToAdministrators)
@@ -162,6 +177,23 @@ TEST_F(FanOut, ordersTheSynchronisationEvenWhileSomebodyKeepsChangingThings)
     EXPECT_TRUE(waitUntil(isOrdered));
 }
 
+TEST_F(FanOut, ordersTheSynchronisationThoughTheClockIsSetBack)
+{
+    engine()->roomEngine()->updateRoom(room);
+    const SetClock clock(-3'600'000);
+    bobs.waitFor<DataSyncRequiredEvent>();
+}
+
+TEST_F(FanOut, ordersTheSynchronisationOnceTheDatabaseCanBeReadAgain)
+{
+    engine()->roomEngine()->updateRoom(room);
+    runPendingEvents(); // commits
+    keepMembershipsFromBeingRead();
+
+    bobs.waitFor<DataSyncRequiredEvent>();
+    EXPECT_EQ(whoGot<DataSyncRequiredEvent>(), "ann");
+}
+
 TEST_F(FanOut, putsANewUserIntoTheRoomsThatAskForIt)
 {
     Room everybodys = room;
@@ -194,6 +226,7 @@ TEST_F(FanOut, sendsNewMessagesButNoDeletionsToAClientWithoutHandshake)
 {
     TestClient hasty(port());
     hasty.ask<InitConnectionRequest>(bobs.m_userSessionId);
+    hasty.waitFor<UdpCryptKeyChangedEvent>();
 
     engine()->textMessageEngine()->deleteTextMessageByTextMessageId(
         addTextMessage(ann, room).m_textMessageId);

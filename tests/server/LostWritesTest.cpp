@@ -1,8 +1,10 @@
 // What clients hear when the commit that they are waiting for fails.
+#include "client_server_protocol/messages/Pings.h"
 #include "client_server_protocol/messages/Presence.h"
 #include "client_server_protocol/messages/TextMessages.h"
 #include "common/CommitQueue.h"
 #include "engine/users/UserEngine.h"
+#include "network_message_processor/NetworkMessageProcessor.h"
 #include "server/TarnelServer.h"
 #include "server/presence/PresenceStatusManager.h"
 #include "server/sessions/UserSessionPool.h"
@@ -71,6 +73,17 @@ TEST_F(LostWrites, leaveNoSessionOfALoginAndAConnectionThatMayTryAgain)
 
     EXPECT_EQ(logInAs(ClientType::Windows).status(), LoginResponseStatus::Success);
     EXPECT_FALSE(client.ask<LogoutRequest>().error().hasError());
+}
+
+TEST_F(LostWrites, doNotTouchTheAnswersOfThoseWhoWriteNothing)
+{
+    LoggedInClient& ann = logIn(m_ann);
+    failCommitsAfter("INSERT ON TEXT_MESSAGE");
+    addTextMessage(m_ann, m_room);
+    networkMessageProcessor()->onNetworkMessage(TcpPingRequest(7, 0, 0), sessionOf(ann)->connection());
+
+    ann.waitFor<TcpPingResponse>([](const auto& response) { return response.requestId() == 7; });
+    EXPECT_TRUE(m_log.contains("; COMMIT"));
 }
 
 TEST_F(LostWrites, makeALogoutFailThatARestartWouldUndo)

@@ -32,6 +32,15 @@ protected:
         return names.join(' ').toStdString();
     }
 
+    // Lasts until somebody has tried to.
+    void keepMembershipsFromBeingRead()
+    {
+        database().query("ALTER TABLE USER_TO_ROOM_RELATION RENAME TO OUT_OF_REACH");
+        engine()->clearStorageCache();
+        ASSERT_TRUE(waitUntil([&] { return m_log.contains("DataLayerException"); }));
+        database().query("ALTER TABLE OUT_OF_REACH RENAME TO USER_TO_ROOM_RELATION");
+    }
+
     void change(const User& user, const std::function<void(User&)>& edit)
     {
         User changed = engine()->userEngine()->findUserByUserId(user.m_userId);

@@ -50,6 +50,13 @@ TEST_F(Presence, isAwayWhileNoSessionIsAttended)
     EXPECT_EQ(announced(), "Available");
 }
 
+TEST_F(Presence, isAnnouncedOnceTheObserversCanBeLookedUpAgain)
+{
+    sessionOf(anns)->setIdleState(true);
+    keepMembershipsFromBeingRead();
+    bobs.waitFor<PresenceStatusChangedEvent>();
+}
+
 TEST_F(Presence, isAMeetingWhileTheIntercomCarriesSound)
 {
     const FlatSet<qint64> on{room.m_roomId}, off;

@@ -134,6 +134,25 @@ TEST_F(Preservation, writesOnlyTheDifferencesPeriodically)
                 ElementsAre(QByteArray("stray").toHex(), used->userSessionId().toHex()));
 }
 
+TEST_F(Preservation, survivesARestartOnAFullDisk)
+{
+    config().m_delays.sessionSaveMs = 50;
+    const QByteArray browser = logIn(ann, ClientType::Web).m_userSessionId;
+    const QByteArray phone = logIn(ann, ClientType::iOS, "token").m_userSessionId;
+    save("stale", ClientType::Web, 1801);
+    stop();
+    {
+        const FullDisk fullDisk;
+        restart();
+        EXPECT_THAT(userSessionIds(), UnorderedElementsAre(browser, phone));
+        waitForLateEvents(); // and periodic saves
+    }
+    EXPECT_THAT(userSessionIds(), UnorderedElementsAre(browser, phone));
+    EXPECT_TRUE(waitUntil([&] { return savedCount() == 2; }));
+    restart();
+    EXPECT_THAT(userSessionIds(), UnorderedElementsAre(browser, phone));
+}
+
 // The row is deleted on behalf of the session's destructor.
 TEST_F(Preservation, survivesTheEndOfASessionOnAFullDisk)
 {

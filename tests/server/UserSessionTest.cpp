@@ -4,6 +4,7 @@
 #include "server/sessions/UserSessionUtil.h"
 
 #include <QDeadlineTimer>
+#include <QThread>
 
 namespace {
 
@@ -160,19 +161,27 @@ TEST_F(SessionLifetime, isShortForADesktopSessionThatNeverGetsAConnection)
     EXPECT_TRUE(sessionOf(client));
 }
 
-TEST_F(SessionLifetime, aUsersSessionOverTheLimitEndsHisLongestUnusedOne)
+TEST_F(SessionLifetime, endsForTooManyLoginsOnlyIfUnusedAndOfTheSameKind)
 {
     const User ann = addUser("ann");
     UserSessionPool* sessions = server()->userSessionPool();
+    const LoggedInClient& desktop = logIn(ann);
+    LoggedInClient& phone = logIn(ann, ClientType::Android, "token");
+    disconnect(phone);
+    const LoggedInClient& connectedBrowser = logIn(ann, ClientType::Web);
     UserSessionSnapshotProperties web;
     web.m_clientType = ClientType::Web;
-    for (int i = 0; i < UserSessionPool::MaxSessionsOfUser; ++i)
+    const QObject webSocket;
+    for (int i = 0; i < UserSessionPool::MaxUnusedSessions + 2; ++i)
         sessions->createUserSession(ann.m_userId, QByteArray::number(i), web);
-    sessions->findUserSessionByUserSessionId("0")->expirer()->onUserSessionAccessedByClient();
+    sessions->findUserSessionByUserSessionId("0")->addWebSocket(&webSocket);
+    QThread::msleep(2); // so that the next one is used later than the rest
+    sessions->findUserSessionByUserSessionId("1")->expirer()->onUserSessionAccessedByClient();
 
-    sessions->createUserSession(ann.m_userId, "new", web);
-    ASSERT_TRUE(
-        waitUntil([&] { return sessions->userSessionCount() == UserSessionPool::MaxSessionsOfUser; }));
-    EXPECT_FALSE(sessions->findUserSessionByUserSessionId("1"));
-    EXPECT_EQ(database().query("SELECT count(*) FROM USER_SESSION_SNAPSHOT"), QStringList{"1000"});
+    const int countBefore = sessions->userSessionCount();
+    sessions->limitUnusedSessions(ann.m_userId, ClientType::Web);
+    ASSERT_TRUE(waitUntil([&] { return sessions->userSessionCount() < countBefore; }));
+    EXPECT_FALSE(sessions->findUserSessionByUserSessionId("2"));
+    EXPECT_TRUE(sessionOf(desktop) && sessionOf(phone) && sessionOf(connectedBrowser));
+    EXPECT_EQ(sessions->userSessionCount(), countBefore - 1);
 }

@@ -2,7 +2,7 @@
 
 #include "common/GreenTimer.h"
 
-#include <QDateTime>
+#include <QDeadlineTimer>
 #include <QPointer>
 #include <QScopeGuard>
 #include <QThreadStorage>
@@ -10,6 +10,12 @@
 namespace {
 
 constexpr int tickMs = 50;
+
+// Of a clock that nobody sets.
+qint64 currentTimeMs()
+{
+    return QDeadlineTimer::current().deadline();
+}
 
 // Never destroyed: other threads may still use their timers while the process exits.
 QThreadStorage<GreenTimerContext*>& contexts()
@@ -32,7 +38,7 @@ void GreenTimerContext::scheduleKick(GreenTimer* timer, qint64 intervalMs)
         contexts().setLocalData(new GreenTimerContext);
 
     // Half a tick early, so that the nearest tick fires the timer and not the next one.
-    const qint64 startTime = QDateTime::currentMSecsSinceEpoch() - tickMs / 2;
+    const qint64 startTime = currentTimeMs() - tickMs / 2;
     const qint64 longestIntervalMs = std::numeric_limits<qint64>::max() - qMax<qint64>(startTime, 0);
     GreenTimerContext* const context = contexts().localData();
     context->m_timers.reinsert(startTime + qMin(intervalMs, longestIntervalMs), timer);
@@ -46,9 +52,12 @@ void GreenTimerContext::cancelKick(const GreenTimer* timer)
         contexts().localData()->m_timers.remove(timer);
 }
 
-std::optional<qint64> GreenTimerContext::shotUtcInMillis(const GreenTimer* timer)
+std::optional<qint64> GreenTimerContext::remainingTime(const GreenTimer* timer)
 {
-    return contexts().hasLocalData() ? contexts().localData()->m_timers.findKey(timer) : std::nullopt;
+    if (!contexts().hasLocalData())
+        return std::nullopt;
+    const std::optional<qint64> dueTime = contexts().localData()->m_timers.findKey(timer);
+    return dueTime ? std::optional(*dueTime - currentTimeMs()) : std::nullopt;
 }
 
 void GreenTimerContext::onService()
@@ -57,7 +66,7 @@ void GreenTimerContext::onService()
     if (m_timers.isEmpty())
         return m_masterTimer.stop();
 
-    const QList<GreenTimer*> taken = m_timers.takeByKeyLessThan(QDateTime::currentMSecsSinceEpoch());
+    const QList<GreenTimer*> taken = m_timers.takeByKeyLessThan(currentTimeMs());
 
     // The receiver of one timeout may delete other timers.
     QList<QPointer<GreenTimer>> dueTimers(taken.begin(), taken.end());

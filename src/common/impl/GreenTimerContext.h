@@ -13,7 +13,7 @@ public:
     // destroyed when their thread's context and event loop are gone.
     static void scheduleKick(GreenTimer* timer, qint64 intervalMs);
     static void cancelKick(const GreenTimer* timer);
-    static std::optional<qint64> shotUtcInMillis(const GreenTimer* timer);
+    static std::optional<qint64> remainingTime(const GreenTimer* timer);
 
 private:
     GreenTimerContext();

@@ -77,7 +77,8 @@ UserSession* WebSocketServer::authenticate(const QWebSocket* socket) const
         const std::optional<QByteArray> id = TarnelUserSessionIdCookie::decode(cookie.value().toUtf8());
         if (!id)
             return nullptr;
-        if (UserSession* session = m_sessions->findUserSessionByUserSessionId(*id))
+        UserSession* session = m_sessions->findUserSessionByUserSessionId(*id);
+        if (session && !session->isEnding())
             return session;
     }
     return nullptr;
@@ -85,6 +86,7 @@ UserSession* WebSocketServer::authenticate(const QWebSocket* socket) const
 
 void WebSocketServer::subscribe(WebSocketConnection* connection, UserSession* session)
 {
+    session->addWebSocket(connection);
     const qint64 userId = session->userId();
     m_connectionsByUserId.insert(userId, connection);
     m_listenerIds.insert(userId);

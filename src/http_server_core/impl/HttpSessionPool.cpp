@@ -1,6 +1,6 @@
 #include "http_server_core/impl/HttpSessionPool.h"
 
-#include <QDateTime>
+#include <QDeadlineTimer>
 
 namespace http_server_core_impl {
 
@@ -12,7 +12,7 @@ constexpr int SweepIntervalMs = 60'000;
 
 HttpSessionPool::HttpSessionPool(int maxSessionCount) : m_maxSessionCount(maxSessionCount)
 {
-    m_sweepTimer.callOnTimeout([this] { removeIdleSessions(QDateTime::currentMSecsSinceEpoch()); });
+    m_sweepTimer.callOnTimeout([this] { removeIdleSessions(QDeadlineTimer::current().deadline()); });
     m_sweepTimer.start(SweepIntervalMs);
 }
 
@@ -34,9 +34,9 @@ void HttpSessionPool::registerSession(std::shared_ptr<HttpSession> session)
     m_placeById.insert((*place)->sessionId(), place);
 }
 
-void HttpSessionPool::removeIdleSessions(qint64 nowUtcMillis)
+void HttpSessionPool::removeIdleSessions(qint64 nowMs)
 {
-    while (!m_sessions.empty() && m_sessions.front()->lastUseUtcMillis() + IdleLimitMs < nowUtcMillis)
+    while (!m_sessions.empty() && m_sessions.front()->lastUseMs() + IdleLimitMs < nowMs)
         removeLongestUnused();
 }
 

@@ -23,7 +23,7 @@ public:
     std::shared_ptr<HttpSession> findSessionBySessionId(const QByteArray& sessionId);
     void registerSession(std::shared_ptr<HttpSession> session);
 
-    void removeIdleSessions(qint64 nowUtcMillis);
+    void removeIdleSessions(qint64 nowMs);
 
 private:
     using Sessions = std::list<std::shared_ptr<HttpSession>>;

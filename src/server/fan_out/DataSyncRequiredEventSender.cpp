@@ -1,11 +1,14 @@
 #include "server/fan_out/DataSyncRequiredEventSender.h"
 
 #include "client_server_protocol/messages/Connection.h"
+#include "engine/DatabaseFailure.h"
 #include "engine/Engine.h"
 #include "engine/users/UserEngine.h"
 #include "server/sessions/ConnectionSelector.h"
 
 namespace {
+
+constexpr int RetryMs = 1000;
 
 void insertAll(QSet<qint64>* set, const FlatSet<qint64>& ids)
 {
@@ -22,7 +25,6 @@ DataSyncRequiredEventSender::DataSyncRequiredEventSender(const ServerDelays& del
       m_select(select)
 {
     m_timer.setSingleShot(true);
-    m_timer.setInterval(delays.dataSyncMs);
     connect(&m_timer, &GreenTimer::timeout, this, &DataSyncRequiredEventSender::onService);
 }
 
@@ -48,10 +50,20 @@ void DataSyncRequiredEventSender::postpone()
         m_endOfPostponing.setRemainingTime(m_delays.longestDataSyncMs);
     else if (m_endOfPostponing.hasExpired())
         return;
-    m_timer.start();
+    m_timer.start(m_delays.dataSyncMs);
 }
 
+// While the database cannot be read the order waits. Nobody would repeat it.
 void DataSyncRequiredEventSender::onService()
+{
+    m_timer.start(RetryMs);
+    catchDatabaseFailure(m_engine, [this] {
+        send();
+        m_timer.stop();
+    });
+}
+
+void DataSyncRequiredEventSender::send()
 {
     for (const qint64 roomId : std::as_const(m_pendingRoomIds))
         insertAll(&m_pendingUserIds, m_engine->userEngine()->userIdsByRoomId(roomId));

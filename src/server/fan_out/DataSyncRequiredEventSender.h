@@ -28,6 +28,7 @@ public:
 private:
     void postpone();
     void onService();
+    void send();
 
     const ServerDelays m_delays;
     const Engine* const m_engine;

@@ -81,7 +81,9 @@ void EngineEventHandler::onEngineEvent(const EngineEvent& event)
         [this](const AttachmentCreatedEngineEvent& e) {
             sendToEveryConnectionIn(e.attachment().m_roomId, AttachmentCreatedEvent(e.attachment()));
         },
-        [this](const AttachmentUpdatedEngineEvent& e)         { handleUpdatedAttachment(e.attachment()); },
+        [this](const AttachmentUpdatedEngineEvent& e) {
+            handleUpdatedAttachment(e.attachment(), e.oldAttachment());
+        },
         [this](const AttachmentDeletedEngineEvent& e)         { handleDeletedAttachment(e); },
 
         [this](const ServerPropertyChangedEngineEvent& e)     { m_serverPropertyHandler.handle(e); });
@@ -145,10 +147,19 @@ void EngineEventHandler::handleUpdatedTextMessage(const TextMessage& message, co
     sendToEveryConnectionIn(message.m_roomId, TextMessageChangedEvent(message));
 }
 
-void EngineEventHandler::handleUpdatedAttachment(const Attachment& attachment)
+void EngineEventHandler::handleUpdatedAttachment(const Attachment& attachment, const Attachment& old)
 {
     if (!findTextMessageOrComplain(attachment.m_textMessageId).m_isNull)
         sendToEveryConnectionIn(attachment.m_roomId, AttachmentChangedEvent(attachment));
+
+    // Who cannot follow a file into another room would go on showing it, and never get it.
+    if (attachment.m_roomId != old.m_roomId) {
+        const UserEngine* users = m_engine->userEngine();
+        const FlatSet<qint64> leftBehind =
+            users->userIdsByRoomId(old.m_roomId).without(users->userIdsByRoomId(attachment.m_roomId));
+        m_select->connectionsByUserIds(leftBehind)
+            .sendToAll(AttachmentDeletedEvent(attachment.m_attachmentId), IfWritesLost::Drop);
+    }
 }
 
 void EngineEventHandler::handleDeletedAttachment(const AttachmentDeletedEngineEvent& event)

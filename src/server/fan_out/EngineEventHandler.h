@@ -30,7 +30,7 @@ private:
     void handleUpdatedUser(const UserUpdatedEngineEvent& event);
     void handleChangedMembership(qint64 userId);
     void handleUpdatedTextMessage(const TextMessage& message, const TextMessage& old);
-    void handleUpdatedAttachment(const Attachment& attachment);
+    void handleUpdatedAttachment(const Attachment& attachment, const Attachment& old);
     void handleDeletedAttachment(const AttachmentDeletedEngineEvent& event);
     void sendUserPictureChangedEvent(qint64 userId);
     void sendRoomPictureChangedEvent(qint64 roomId);

@@ -68,10 +68,12 @@ void ReadMarkJoiner::sendOrHold(const TextMessage& message)
 void ReadMarkJoiner::sendAllHeld()
 {
     m_heldById.removeIf([](const HeldById::iterator& held) { return held->isNull(); });
-    for (TextMessage& held : m_heldById)
-        send(std::exchange(held, TextMessage()));
     if (!m_heldById.isEmpty())
         m_timer.start();
+    for (TextMessage& held : m_heldById) {
+        send(held); // if the members cannot be read, the next time sends what is left
+        held = TextMessage();
+    }
 }
 
 void ReadMarkJoiner::send(const TextMessage& message) const

@@ -23,8 +23,9 @@ RemoteControlAccessKeeper::RemoteControlAccessKeeper(const Engine* engine, const
 {
     connect(sessions, &UserSessionPool::userSessionCreated, this,
             &RemoteControlAccessKeeper::onUserSessionCreated);
-    connect(sessions, &UserSessionPool::userSessionIsAboutToBeDestroyed, this,
-            &RemoteControlAccessKeeper::disableRemoteControlForAllUsers);
+    for (const auto signal : {&UserSessionPool::lastConnectionForUserSessionIsAboutToBeDestroyed,
+                              &UserSessionPool::userSessionIsAboutToBeDestroyed})
+        connect(sessions, signal, this, &RemoteControlAccessKeeper::disableRemoteControlForAllUsers);
     connect(engine, &Engine::engineEvent, this, [this](const EngineEvent& event) {
         visit(event, [this](const UserToRoomRelationDeletedEngineEvent& e) {
             onMembershipEnded(e.userId(), e.roomId());

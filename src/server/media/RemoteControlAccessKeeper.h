@@ -1,6 +1,6 @@
 // Remembers who may control the screen that a session shares in a room, and tells those users whenever that
-// changes. A grant belongs to the session that gave it, and ends with it. It also ends when either of the
-// two users is removed from the room.
+// changes. A grant belongs to the session that gave it, and ends with its last connection: a phone's session
+// goes on, but shares nothing any more. It also ends when either of the two users is removed from the room.
 #pragma once
 
 #include "common/FlatSet.h"

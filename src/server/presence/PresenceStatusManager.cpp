@@ -1,6 +1,7 @@
 #include "server/presence/PresenceStatusManager.h"
 
 #include "client_server_protocol/messages/Presence.h"
+#include "engine/DatabaseFailure.h"
 #include "network/TcpConnectionPool.h"
 #include "server/sessions/ConnectionSelector.h"
 #include "server/sessions/UserSessionPool.h"
@@ -8,6 +9,8 @@
 #include <QTimer>
 
 namespace {
+
+constexpr int RetryMs = 1000;
 
 // A browser has no lasting connection and reports no idleness.
 bool isAttended(const UserSession* session)
@@ -23,10 +26,11 @@ bool isListeningOrTalking(const UserSession* session)
 
 } // namespace
 
-PresenceStatusManager::PresenceStatusManager(const UserSessionPool* sessions,
+PresenceStatusManager::PresenceStatusManager(const Engine* engine, const UserSessionPool* sessions,
                                              const TcpConnectionPool* connections,
                                              const ConnectionSelector* select, QObject* parent)
     : QObject(parent),
+      m_engine(engine),
       m_sessions(sessions),
       m_select(select)
 {
@@ -78,19 +82,32 @@ void PresenceStatusManager::scheduleRefreshByUserId(qint64 userId)
     if (m_userIdsToRefresh.contains(userId))
         return;
     m_userIdsToRefresh.insert(userId);
-    QTimer::singleShot(0, this, [this, userId] { refreshFinalPresenceStatus(userId); });
+    refreshLater(userId, /*delayMs=*/0);
+}
+
+void PresenceStatusManager::refreshLater(qint64 userId, int delayMs)
+{
+    QTimer::singleShot(delayMs, this, [this, userId] {
+        catchDatabaseFailure(m_engine, [this, userId] {
+            refreshFinalPresenceStatus(userId);
+            m_userIdsToRefresh.remove(userId);
+        });
+        // His observers cannot be looked up for now, and would go on seeing the old status.
+        if (m_userIdsToRefresh.contains(userId))
+            refreshLater(userId, RetryMs);
+    });
 }
 
 void PresenceStatusManager::refreshFinalPresenceStatus(qint64 userId)
 {
-    m_userIdsToRefresh.remove(userId);
     const PresenceStatus status = calculateFinalPresenceStatus(userId);
     if (status == m_finalStatusByUserId.value(userId, PresenceStatus::Offline))
         return;
 
+    const TcpConnectionList observers = m_select->connectionsOfObservingUsers(userId);
     m_finalStatusByUserId.insert(userId, status);
-    const client_server_protocol::PresenceStatusChangedEvent event(PresenceStatuses{{userId, status}});
-    m_select->connectionsOfObservingUsers(userId).sendToAll(event);
+    observers.sendToAll(
+        client_server_protocol::PresenceStatusChangedEvent(PresenceStatuses{{userId, status}}));
 }
 
 PresenceStatus PresenceStatusManager::calculateFinalPresenceStatus(qint64 userId) const

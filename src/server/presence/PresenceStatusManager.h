@@ -9,6 +9,7 @@
 #include <QSet>
 
 class ConnectionSelector;
+class Engine;
 class TcpConnectionPool;
 class UserSessionPool;
 class TcpConnection;
@@ -17,8 +18,9 @@ class UserSession;
 class PresenceStatusManager : public QObject
 {
 public:
-    PresenceStatusManager(const UserSessionPool* sessions, const TcpConnectionPool* connections,
-                          const ConnectionSelector* select, QObject* parent);
+    PresenceStatusManager(const Engine* engine, const UserSessionPool* sessions,
+                          const TcpConnectionPool* connections, const ConnectionSelector* select,
+                          QObject* parent);
 
     // It shows at the next pass of the event loop, and holds over later logins.
     void setUserDefinedPresenceStatus(qint64 userId, PresenceStatus status);
@@ -30,9 +32,11 @@ private:
     void onUserSessionIdSet(TcpConnection* connection);
     void scheduleRefresh(UserSession* session);
     void scheduleRefreshByUserId(qint64 userId);
+    void refreshLater(qint64 userId, int delayMs);
     void refreshFinalPresenceStatus(qint64 userId);
     PresenceStatus calculateFinalPresenceStatus(qint64 userId) const;
 
+    const Engine* const m_engine;
     const UserSessionPool* const m_sessions;
     const ConnectionSelector* const m_select;
     QHash<qint64, PresenceStatus> m_chosenStatusByUserId;

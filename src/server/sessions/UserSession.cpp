@@ -61,6 +61,12 @@ TcpConnection* UserSession::connection() const
     return m_needs.m_connections->connectionsByUserSessionId(m_userSessionId).value(0);
 }
 
+void UserSession::addWebSocket(const QObject* webSocket)
+{
+    ++m_webSocketCount;
+    connect(webSocket, &QObject::destroyed, this, [this] { --m_webSocketCount; });
+}
+
 void UserSession::end()
 {
     // Not before the commit of the write below: the answers that wait for it would find their connection
@@ -168,15 +174,8 @@ void UserSession::setUserSessionDiagnosticSettings(const UserSessionDiagnosticSe
     change(m_diagnosticSettings, settings, &UserSessionPool::userSessionDiagnosticSettingsChanged);
 }
 
-bool UserSession::mayClientLackUdpCryptKey() const
-{
-    return !connection() || m_expirer.lastAccessedByClientUtcMillis() < m_udpCryptKeyRenewedUtcMillis;
-}
-
 void UserSession::regenerateUdpCryptKey()
 {
-    if (!m_udpCryptKey.isEmpty())
-        m_udpCryptKeyRenewedUtcMillis = QDateTime::currentMSecsSinceEpoch();
     change(m_udpCryptKey, AesCrypt::generateCryptKey(), &UserSessionPool::userSessionUdpCryptKeyChanged);
 }
 

@@ -35,6 +35,11 @@ public:
     // The one bound last, through which the session is addressed. Nullptr if it has none.
     TcpConnection* connection() const;
 
+    // A browser hears of events over a connection of another kind. Until it is destroyed the session is in
+    // use.
+    void addWebSocket(const QObject* webSocket);
+    bool isInUse() const { return m_webSocketCount > 0 || connection(); }
+
     // Both delete its saved form at once, and may throw. The session itself goes when control returns to the
     // event loop, whatever becomes of that write.
     void end();
@@ -42,7 +47,8 @@ public:
     // For a change of the account: so long after its commit, and not at all if that fails.
     void endAfter(int delayMs);
 
-    // After either of them. Such a session is served to its end, but no login may be given it.
+    // After either of them. Such a session is served to its end, but takes no new login or connection: it
+    // would hang up on them at once.
     bool isEnding() const { return m_isEnding; }
 
     // A phone that can be reached by push notifications keeps its session without a connection.
@@ -79,10 +85,6 @@ public:
     // Empty during the pass of the event loop that creates the session; then a new one every hour.
     const Secret<QByteArray>& udpCryptKey() const { return m_udpCryptKey; }
 
-    // True if the client has not been heard of since the key changed. The connection that it was sent to may
-    // have been dead by then.
-    bool mayClientLackUdpCryptKey() const;
-
 private:
     friend class UserSessionPool;
 
@@ -112,11 +114,11 @@ private:
 
     bool m_isEnding = false;
     bool m_isIdleState = false;
+    int m_webSocketCount = 0;
     UserIntercomSummary m_userIntercomSummary;
     UserSessionDiagnosticSettings m_diagnosticSettings;
     PingStats m_pingStats;
     Secret<QByteArray> m_udpCryptKey;
-    qint64 m_udpCryptKeyRenewedUtcMillis = 0;
 
     UserSessionExpirer m_expirer;
     GreenTimer m_udpCryptKeyTimer;

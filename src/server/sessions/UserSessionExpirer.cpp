@@ -6,10 +6,18 @@
 
 #include <QDateTime>
 
+namespace {
+
+// The two clocks are never read at the same moment.
+constexpr qint64 ToleratedDifferenceMs = 1000;
+
+} // namespace
+
 UserSessionExpirer::UserSessionExpirer(UserSession* session, const TarnelServerConfig& config)
     : m_session(session),
       m_lastAccessedByClientUtcMillis(QDateTime::currentMSecsSinceEpoch())
 {
+    m_sinceLastAccess.start();
     const qint64 timeoutMs = UserSessionUtil::userSessionExpireTimeoutInMillis(session->clientType(), config);
     m_hasTimeout = timeoutMs != UserSessionUtil::NeverExpires;
 
@@ -20,9 +28,18 @@ UserSessionExpirer::UserSessionExpirer(UserSession* session, const TarnelServerC
 
 void UserSessionExpirer::onUserSessionAccessedByClient()
 {
+    m_sinceLastAccess.start();
     m_lastAccessedByClientUtcMillis = QDateTime::currentMSecsSinceEpoch();
     if (m_hasTimeout)
         m_timer.start();
+}
+
+qint64 UserSessionExpirer::lastAccessedByClientUtcMillis()
+{
+    const qint64 time = QDateTime::currentMSecsSinceEpoch() - m_sinceLastAccess.elapsed();
+    if (qAbs(time - m_lastAccessedByClientUtcMillis) > ToleratedDifferenceMs)
+        m_lastAccessedByClientUtcMillis = time;
+    return m_lastAccessedByClientUtcMillis;
 }
 
 void UserSessionExpirer::onExpireTimeout()

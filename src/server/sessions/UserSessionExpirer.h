@@ -6,6 +6,8 @@
 
 #include "common/GreenTimer.h"
 
+#include <QElapsedTimer>
+
 class UserSession;
 struct TarnelServerConfig;
 
@@ -17,12 +19,17 @@ public:
     // The time counts anew.
     void onUserSessionAccessedByClient();
 
-    qint64 lastAccessedByClientUtcMillis() const { return m_lastAccessedByClientUtcMillis; }
+    // By a clock that nobody sets.
+    qint64 lastAccessMs() const { return m_sinceLastAccess.msecsSinceReference(); }
+
+    // By the system's clock as it is set now, with which it is compared after a restart.
+    qint64 lastAccessedByClientUtcMillis();
 
 private:
     void onExpireTimeout();
 
     UserSession* const m_session;
+    QElapsedTimer m_sinceLastAccess;
     qint64 m_lastAccessedByClientUtcMillis;
     bool m_hasTimeout = false;
     GreenTimer m_timer;

@@ -25,7 +25,6 @@ UserSession* UserSessionPool::createUserSession(qint64 userId, const QByteArray&
                                                 const UserSessionSnapshotProperties& properties)
 {
     Q_ASSERT(!userSessionId.isEmpty() && !findUserSessionByUserSessionId(userSessionId));
-    makeRoomForSessionOf(userId);
     auto* session = new UserSession(userId, userSessionId, properties, m_needs);
     m_sessionByUserSessionId.insert(userSessionId, session);
     m_sessionByUserSessionIdHash.insert(session->userSessionIdHash(), session);
@@ -37,19 +36,18 @@ UserSession* UserSessionPool::createUserSession(qint64 userId, const QByteArray&
     return session;
 }
 
-void UserSessionPool::makeRoomForSessionOf(qint64 userId)
+void UserSessionPool::limitUnusedSessions(qint64 userId, ClientType clientType)
 {
-    QList<UserSession*> sessions = userSessionsByUserId(userId);
-    if (sessions.size() < MaxSessionsOfUser)
+    QList<UserSession*> unused = userSessionsByUserId(userId);
+    unused.removeIf([&](const UserSession* session) {
+        return session->clientType() != clientType || session->isEnding() || session->isInUse();
+    });
+    if (unused.size() <= MaxUnusedSessions)
         return;
-    sessions.removeIf(std::mem_fn(&UserSession::isEnding));
-    if (sessions.size() < MaxSessionsOfUser)
-        return;
-    const auto lastUse = [](UserSession* session) {
-        return session->expirer()->lastAccessedByClientUtcMillis();
-    };
-    std::ranges::reverse(sessions); // of equals, the oldest
-    std::ranges::min(sessions, {}, lastUse)->end();
+
+    const auto lastAccess = [](UserSession* session) { return session->expirer()->lastAccessMs(); };
+    std::ranges::reverse(unused); // of equals, the oldest
+    std::ranges::min(unused, {}, lastAccess)->end();
 }
 
 void UserSessionPool::removeUserSession(UserSession* session)

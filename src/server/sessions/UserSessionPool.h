@@ -15,8 +15,9 @@ class UserSessionPool : public QObject
     Q_OBJECT
 
 public:
-    // A user's next session ends the one of his that has been unused for the longest time.
-    static constexpr int MaxSessionsOfUser = 1000;
+    // Of one user and one client type. Those in use are not counted: each has a connection, and these cannot
+    // pile up.
+    static constexpr int MaxUnusedSessions = 1000;
 
     UserSessionPool(const TarnelServerConfig* config, const Engine* engine,
                     const TcpConnectionPool* connections);
@@ -27,6 +28,10 @@ public:
     // The id must be neither empty nor in use. If the session cannot be saved this throws, and there is none.
     UserSession* createUserSession(qint64 userId, const QByteArray& userSessionId,
                                    const UserSessionSnapshotProperties& properties);
+
+    // For a user who has just logged in with such a client. If he has too many sessions of the kind, the one
+    // that has been unused for the longest time ends.
+    void limitUnusedSessions(qint64 userId, ClientType clientType);
 
     // Nullptr if there is none, as for the empty id of a connection that has not logged in.
     UserSession* findUserSessionByUserSessionId(const QByteArray& userSessionId) const;
@@ -61,7 +66,6 @@ signals:
 
 private:
     friend class UserSession;
-    void makeRoomForSessionOf(qint64 userId);
     void removeUserSession(UserSession* session);
     void onConnectionIsAboutToBeDestroyed(TcpConnection* connection);
 

@@ -1,5 +1,6 @@
 #include "server/sessions/UserSessionPreserver.h"
 
+#include "engine/DatabaseFailure.h"
 #include "engine/Engine.h"
 #include "engine/users/UserSessionSnapshotEngine.h"
 #include "server/TarnelServerConfig.h"
@@ -7,6 +8,7 @@
 #include "server/sessions/UserSessionUtil.h"
 
 #include <QDateTime>
+#include <QScopeGuard>
 #include <QTimer>
 
 namespace {
@@ -31,6 +33,7 @@ UserSessionPreserver::UserSessionPreserver(const TarnelServerConfig* config, con
                                            UserSessionPool* sessions, QObject* parent)
     : QObject(parent),
       m_config(config),
+      m_engine(engine),
       m_sessions(sessions),
       m_snapshots(engine->userSessionSnapshotEngine())
 {
@@ -44,16 +47,16 @@ UserSessionPreserver::UserSessionPreserver(const TarnelServerConfig* config, con
     connect(sessions, &UserSessionPool::userSessionEndScheduled, this,
             &UserSessionPreserver::forgetUserSession);
 
-    connect(&m_saveTimer, &GreenTimer::timeout, this, &UserSessionPreserver::preserveAllPreservableSessions);
+    connect(&m_saveTimer, &GreenTimer::timeout, this, &UserSessionPreserver::onService);
     m_saveTimer.start(config->m_delays.sessionSaveMs);
 
     // Only then is everybody connected who wants to hear of a new session.
-    QTimer::singleShot(0, this, &UserSessionPreserver::restoreUserSessionsFromSnapshots);
+    QTimer::singleShot(0, this, &UserSessionPreserver::onService);
 }
 
 void UserSessionPreserver::preserveUserSessionIfPreservable(UserSession* session)
 {
-    if (isSessionPreservable(session))
+    if (!m_isRestoring && isSessionPreservable(session))
         m_snapshots->setUserSessionSnapshot(toUserSessionSnapshot(session));
 }
 
@@ -64,21 +67,26 @@ void UserSessionPreserver::forgetUserSession(const UserSession* session)
         m_snapshots->deleteUserSessionSnapshotByUserSessionId(session->userSessionId());
 }
 
-void UserSessionPreserver::preserveAllPreservableSessions()
+// Saving all deletes what has no session, so it waits until everything saved has been restored.
+void UserSessionPreserver::onService()
 {
-    QList<UserSessionSnapshot> snapshots;
-    for (UserSession* session : m_sessions->allUserSessions()) {
-        if (isSessionPreservable(session))
-            snapshots.append(toUserSessionSnapshot(session));
-    }
-    m_snapshots->syncUserSessionSnapshots(snapshots);
+    catchDatabaseFailure(m_engine, [this] {
+        if (m_areAllRestored)
+            return m_snapshots->syncUserSessionSnapshots(allPreservableSessions());
+        restoreUserSessionsFromSnapshots();
+        m_areAllRestored = true;
+        m_snapshots->replaceAllUserSessionSnapshots(allPreservableSessions());
+    });
 }
 
-// Each session is saved again as it is created, in the transaction that has taken it out.
+// Only reads: nobody is logged out because the disk is full when the server starts.
 void UserSessionPreserver::restoreUserSessionsFromSnapshots()
 {
+    m_isRestoring = true;
+    const auto endOfRestoring = qScopeGuard([this] { m_isRestoring = false; });
+
     int count = 0;
-    for (const UserSessionSnapshot& snapshot : m_snapshots->takeAllUserSessionSnapshots()) {
+    for (const UserSessionSnapshot& snapshot : m_snapshots->allUserSessionSnapshots()) {
         if (isUserSessionSnapshotExpired(snapshot)
             || m_sessions->findUserSessionByUserSessionId(snapshot.m_userSessionId))
             continue;
@@ -87,6 +95,16 @@ void UserSessionPreserver::restoreUserSessionsFromSnapshots()
     }
     if (count > 0)
         qDebug() << count << "UserSession-s restored from UserSessionSnapshot-s.";
+}
+
+QList<UserSessionSnapshot> UserSessionPreserver::allPreservableSessions() const
+{
+    QList<UserSessionSnapshot> snapshots;
+    for (UserSession* session : m_sessions->allUserSessions()) {
+        if (isSessionPreservable(session))
+            snapshots.append(toUserSessionSnapshot(session));
+    }
+    return snapshots;
 }
 
 bool UserSessionPreserver::isUserSessionSnapshotExpired(const UserSessionSnapshot& snapshot) const

@@ -4,13 +4,13 @@
 #pragma once
 
 #include "common/GreenTimer.h"
+#include "model/sessions/UserSessionSnapshot.h"
 
 class Engine;
 class UserSessionPool;
 class UserSession;
 class UserSessionSnapshotEngine;
 struct TarnelServerConfig;
-struct UserSessionSnapshot;
 
 class UserSessionPreserver : public QObject
 {
@@ -21,12 +21,16 @@ public:
 private:
     void preserveUserSessionIfPreservable(UserSession* session);
     void forgetUserSession(const UserSession* session);
-    void preserveAllPreservableSessions();
+    void onService();
     void restoreUserSessionsFromSnapshots();
+    QList<UserSessionSnapshot> allPreservableSessions() const;
     bool isUserSessionSnapshotExpired(const UserSessionSnapshot& snapshot) const;
 
     const TarnelServerConfig* const m_config;
+    const Engine* const m_engine;
     UserSessionPool* const m_sessions;
     UserSessionSnapshotEngine* const m_snapshots;
     GreenTimer m_saveTimer;
+    bool m_isRestoring = false;
+    bool m_areAllRestored = false;
 };

@@ -95,6 +95,22 @@ TEST_F(SharedScreen, withdrawsGrantsWithTheSharingAndWithTheSession)
     EXPECT_EQ(whoObeys(bobs, Bob, 9), "");
 }
 
+TEST_F(SharedScreen, withdrawsTheGrantsOfATabletWithItsLastConnection)
+{
+    Device& tablet = logIn(Ann, ClientType::Android, "token");
+    Device& second = resume(tablet);
+    second.ask<SetRemoteControlEnabledRequest>(Lobby, Ids{Bob});
+    tablet.close();
+    ASSERT_TRUE(tablet.waitUntilClosed());
+    EXPECT_EQ(whoObeys(bobs, Bob), "ann3");
+    EXPECT_EQ(grantsToldTo(bobs), (Grants{{Lobby, {Bob}}}));
+
+    second.close();
+    EXPECT_TRUE(bobs.waitFor<RemoteControlEnabledEvent>().enabledUserIds().isEmpty());
+    resume(tablet);
+    EXPECT_EQ(whoObeys(bobs, Bob), "");
+}
+
 TEST_F(SharedScreen, withdrawsGrantsWithTheMembershipOfEitherUser)
 {
     anns.ask<SetRemoteControlEnabledRequest>(Lobby, Ids{Bob, Cat});

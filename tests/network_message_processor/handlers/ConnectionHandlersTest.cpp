@@ -1,12 +1,12 @@
 #include "client_server_protocol/messages/Pings.h"
 #include "client_server_protocol/messages/Sessions.h"
+#include "engine/users/UserEngine.h"
 #include "network/TcpConnection.h"
 #include "server/sessions/UserSession.h"
 #include "support/server/ServerFixture.h"
 
 using namespace client_server_protocol;
 using testing::ElementsAre;
-using testing::IsEmpty;
 
 namespace {
 
@@ -76,35 +76,38 @@ TEST_F(Resuming, putsANewConnectionIntoTheSession)
     EXPECT_EQ(second.ask<UserSessionInfosRequest>(first.m_userId).userSessionInfos().size(), 1);
 }
 
-TEST_F(Resuming, givesTheUdpKeyToAPhoneThatWasAway)
+// The server cannot tell whether the client still has it: the app may have been restarted while its old
+// connection still counts as alive.
+TEST_F(Resuming, givesTheUdpKeyEachTime)
 {
     LoggedInClient& phone = logIn(addUser("ann"), ClientType::Android, "token");
     const QByteArray key = sessionOf(phone)->udpCryptKey();
 
-    TestClient& second = connectClient();
-    second.ask<InitConnectionRequest>(phone.m_userSessionId);
-    EXPECT_THAT(second.takeAll<UdpCryptKeyChangedEvent>(), IsEmpty());
-
-    disconnect(second);
-    disconnect(phone);
-    TestClient& back = connectClient();
-    back.send(InitConnectionRequest(1, phone.m_userSessionId));
-    EXPECT_EQ(back.waitFor<UdpCryptKeyChangedEvent>().udpCryptKey(), key);
-    EXPECT_EQ(back.inbox().front()->type(), NetworkMessageType::InitConnectionResponse);
+    for (const bool isOldConnectionAlive : {true, false}) {
+        if (!isOldConnectionAlive)
+            disconnect(phone);
+        TestClient& back = connectClient();
+        back.send(InitConnectionRequest(1, phone.m_userSessionId));
+        EXPECT_EQ(back.waitFor<UdpCryptKeyChangedEvent>().udpCryptKey(), key);
+        EXPECT_EQ(back.inbox().front()->type(), NetworkMessageType::InitConnectionResponse);
+        disconnect(back);
+    }
 }
 
-TEST_F(Resuming, givesTheUdpKeyToAClientWhoseConnectionMayHaveBeenDeadWhenItChanged)
+TEST_F(Resuming, isRefusedByASessionThatIsEnding)
 {
-    config().m_delays.udpCryptKeyMs = 1'000;
+    config().m_delays.endOfSessionsMs = 600'000;
     restart();
-    const LoggedInClient& lost = logIn(addUser("ann"));
-    const QByteArray oldKey = sessionOf(lost)->udpCryptKey();
-    ASSERT_TRUE(waitUntil([&] { return sessionOf(lost)->udpCryptKey() != oldKey; }));
+    User ann = addUser("ann");
+    const LoggedInClient& client = logIn(ann);
+    ann.m_passwordHash = User::passwordHash("new");
+    ASSERT_TRUE(engine()->userEngine()->updateUser(ann));
 
     TestClient& back = connectClient();
-    back.ask<InitConnectionRequest>(lost.m_userSessionId);
-    back.ask<TcpPingRequest>(0, 0);
-    EXPECT_FALSE(back.takeAll<UdpCryptKeyChangedEvent>().isEmpty());
+    EXPECT_EQ(back.ask<InitConnectionRequest>(client.m_userSessionId).status(),
+              InitConnectionStatus::StatusLoginRequired);
+    EXPECT_EQ(back.ask<LoginRequest>("ann", "new", ClientType::Windows, "", true).status(),
+              LoginResponseStatus::Success);
 }
 
 TEST_F(Resuming, takesTheWholeIdOfALivingSession)

@@ -16,7 +16,6 @@
 #include "server/sessions/UserSessionPool.h"
 
 #include <QCoreApplication>
-#include <QDateTime>
 
 namespace handlers {
 namespace {
@@ -61,11 +60,11 @@ SetUserSessionDiagnosticSettingsResponse setEchoes(const SetUserSessionDiagnosti
 ServerHealthResponse serverHealth(const ServerHealthRequest& request, const RequestContext& context)
 {
     const TarnelServer* server = context.server();
-    return ServerHealthResponse(
-        request.requestId(), server->healthProbe()->tarnelServerHealth(),
-        QCoreApplication::applicationVersion(), MinProtocolVersion, MaxProtocolVersion,
-        QDateTime::currentMSecsSinceEpoch() - server->startedUtcMillis(),
-        server->tcpConnectionPool()->connectionCount(), server->userSessionPool()->userSessionCount());
+    return ServerHealthResponse(request.requestId(), server->healthProbe()->tarnelServerHealth(),
+                                QCoreApplication::applicationVersion(), MinProtocolVersion,
+                                MaxProtocolVersion, server->healthProbe()->uptimeMs(),
+                                server->tcpConnectionPool()->connectionCount(),
+                                server->userSessionPool()->userSessionCount());
 }
 
 // The newest first.

@@ -33,44 +33,51 @@ UserSession* findSession(const QByteArray& userSessionId, const RequestContext& 
     return context.server()->userSessionPool()->findUserSessionByUserSessionId(userSessionId);
 }
 
+// Nothing here depends on what is being written. Whoever has just arrived must not be turned away, or a
+// connection be taken for dead, because the writes of others are lost.
+template<class Response>
+void answer(Reply<Response>& reply, const Response& response)
+{
+    reply.send(response, /*ifWritesLost=*/response);
+}
+
 // A client of another version is told so and served all the same: whether to go on is his decision.
-HandshakeResponse handshake(const HandshakeRequest& request, const RequestContext& context)
+void handshake(const HandshakeRequest& request, const RequestContext& context, Reply<HandshakeResponse> reply)
 {
     if (TcpConnection* connection = context.findRequesterConnection())
         connection->setClientProtocolVersion(request.clientProtocolVersion());
-    return HandshakeResponse(request.requestId(), checkProtocolVersion(request.clientProtocolVersion()),
-                             MinProtocolVersion, MaxProtocolVersion, /*redirectHostPort=*/HostPort(),
-                             context.engine()->serverPropertyEngine()->serverId(), NetworkMessageType::all());
+    answer(reply, HandshakeResponse(
+                      request.requestId(), checkProtocolVersion(request.clientProtocolVersion()),
+                      MinProtocolVersion, MaxProtocolVersion, /*redirectHostPort=*/HostPort(),
+                      context.engine()->serverPropertyEngine()->serverId(), NetworkMessageType::all()));
 }
 
-// A client that comes back may have missed the keys that its session was given in the meantime. Without the
-// present one its voice would be lost until the next.
+// A client that comes back may have missed the keys that its session was given in the meantime, or have
+// forgotten the present one. Without that its voice would be lost until the next.
 void initConnection(const InitConnectionRequest& request, const RequestContext& context,
                     Reply<InitConnectionResponse> reply)
 {
     const UserSession* session = findSession(request.userSessionId(), context);
-    if (!session) {
-        reply.send(InitConnectionResponse(request.requestId(), InitConnectionStatus::StatusLoginRequired));
-        return;
-    }
+    if (!session || session->isEnding())
+        return answer(reply,
+                      InitConnectionResponse(request.requestId(), InitConnectionStatus::StatusLoginRequired));
 
-    const bool needsKey = session->mayClientLackUdpCryptKey();
     if (TcpConnection* connection = context.findRequesterConnection())
         connection->setUserSessionId(request.userSessionId());
-    reply.send(InitConnectionResponse(request.requestId(), InitConnectionStatus::StatusIsLoggedIn));
+    answer(reply, InitConnectionResponse(request.requestId(), InitConnectionStatus::StatusIsLoggedIn));
 
-    TcpConnection* connection = session->connection();
-    if (needsKey && connection && !session->udpCryptKey().isEmpty())
-        connection->sendToClient(UdpCryptKeyChangedEvent(session->udpCryptKey()));
+    // A new session has no key yet. The server sends it when it is made.
+    if (!session->udpCryptKey().isEmpty())
+        context.sendToRequester(UdpCryptKeyChangedEvent(session->udpCryptKey()));
 }
 
-TcpPingResponse tcpPing(const TcpPingRequest& request, const RequestContext& context)
+void tcpPing(const TcpPingRequest& request, const RequestContext& context, Reply<TcpPingResponse> reply)
 {
     const TcpConnection* connection = context.findRequesterConnection();
     if (UserSession* session = connection ? findSession(connection->userSessionId(), context) : nullptr)
         session->pingStats().appendRoundTripTimeInMillis(request.previousRoundTripTimeInMillis());
-    return TcpPingResponse(request.requestId(), request.clientTimestampUtcInMillis(),
-                           QDateTime::currentMSecsSinceEpoch());
+    answer(reply, TcpPingResponse(request.requestId(), request.clientTimestampUtcInMillis(),
+                                  QDateTime::currentMSecsSinceEpoch()));
 }
 
 } // namespace

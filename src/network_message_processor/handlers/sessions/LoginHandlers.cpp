@@ -99,6 +99,19 @@ LoginResponse refusalOf(const LoginRequest& request, LoginResponseStatus status,
                          context.server()->config().m_isCloudModeEnabled);
 }
 
+// A client waits for this response only: it must come even if the transaction fails in which others write.
+void answer(Reply<LoginResponse>& reply, const LoginResponse& response, const LoginRequest& request,
+            const RequestContext& context)
+{
+    reply.send(response, /*ifWritesLost=*/refusalOf(request, LoginResponseStatus::UnknownError, context));
+}
+
+void refuse(Reply<LoginResponse>& reply, LoginResponseStatus status, const LoginRequest& request,
+            const RequestContext& context)
+{
+    answer(reply, refusalOf(request, status, context), request, context);
+}
+
 // If the commit fails the client is told so, and is left with nothing that this login has given him.
 void admit(const User& user, const LoginRequest& request, const RequestContext& context,
            Reply<LoginResponse>& reply)
@@ -109,9 +122,10 @@ void admit(const User& user, const LoginRequest& request, const RequestContext& 
         qDebug() << "UserSession found for" << request.clientType().name() << "mobile device";
     UserSession* session = reused ? reused : createSession(user.m_userId, request, sessions);
 
-    reply.send(LoginResponse(request.requestId(), LoginResponseStatus::Success, session->userSessionId(),
-                             user.m_userId, context.server()->config().m_isCloudModeEnabled),
-               /*ifWritesLost=*/refusalOf(request, LoginResponseStatus::UnknownError, context));
+    answer(reply,
+           LoginResponse(request.requestId(), LoginResponseStatus::Success, session->userSessionId(),
+                         user.m_userId, context.server()->config().m_isCloudModeEnabled),
+           request, context);
 
     CommitQueue* commitQueue = context.engine()->commitQueue();
     TcpConnection* connection = context.findRequesterConnection();
@@ -120,13 +134,14 @@ void admit(const User& user, const LoginRequest& request, const RequestContext& 
                                  /*ifLost=*/[connection] { connection->clearUserSessionId(); });
     if (!reused)
         commitQueue->afterCommit(session, {}, /*ifLost=*/[session] { delete session; });
+    sessions->limitUnusedSessions(user.m_userId, request.clientType());
 }
 
 // For as long as it lives, a client is told UnknownError if the database throws. Otherwise it comes too late
 // to count.
 auto lastResort(const LoginRequest& request, const RequestContext& context, Reply<LoginResponse>& reply)
 {
-    return qScopeGuard([&] { reply.send(refusalOf(request, LoginResponseStatus::UnknownError, context)); });
+    return qScopeGuard([&] { refuse(reply, LoginResponseStatus::UnknownError, request, context); });
 }
 
 void loginViaLocalDatabase(const LoginRequest& request, const RequestContext& context,
@@ -135,9 +150,9 @@ void loginViaLocalDatabase(const LoginRequest& request, const RequestContext& co
     const User user = context.engine()->userEngine()->findUserByUserName(request.userName());
     const LoginResponseStatus status = checkCredentials(user, request.password());
     if (status != LoginResponseStatus::Success)
-        return reply.send(refusalOf(request, status, context));
+        return refuse(reply, status, request, context);
     if (request.clientDeviceToken().size() > MaxDeviceTokenLength)
-        return reply.send(refusalOf(request, LoginResponseStatus::UnknownError, context));
+        return refuse(reply, LoginResponseStatus::UnknownError, request, context);
     admit(user, request, context, reply);
 }
 
@@ -145,17 +160,17 @@ void loginViaLocalDatabase(const LoginRequest& request, const RequestContext& co
 void loginViaDirectoryServer(const LoginRequest& request, const RequestContext& context,
                              Reply<LoginResponse>& reply)
 {
-    const auto refuse = [&](LoginResponseStatus status) { reply.send(refusalOf(request, status, context)); };
+    const auto refuseWith = [&](LoginResponseStatus status) { refuse(reply, status, request, context); };
     TarnelServer* server = context.server();
     if (request.userName().size() > MaxCredentialLength)
-        return refuse(LoginResponseStatus::NoSuchUserError);
+        return refuseWith(LoginResponseStatus::NoSuchUserError);
     if (request.password().size() > MaxCredentialLength)
-        return refuse(LoginResponseStatus::DirectoryServerInvalidCredentialsError);
+        return refuseWith(LoginResponseStatus::DirectoryServerInvalidCredentialsError);
     if (request.clientDeviceToken().size() > MaxDeviceTokenLength)
-        return refuse(LoginResponseStatus::UnknownError);
+        return refuseWith(LoginResponseStatus::UnknownError);
     if (server->findChildren<LoginViaDirectoryServerRoutine*>(Qt::FindDirectChildrenOnly).size()
         >= MaxDirectoryLoginsAtOnce)
-        return refuse(LoginResponseStatus::DirectoryServerUnavailableError);
+        return refuseWith(LoginResponseStatus::DirectoryServerUnavailableError);
 
     auto* routine = new LoginViaDirectoryServerRoutine(request.userName(), request.password(),
                                                        context.engine(), server->config(), /*parent=*/server);
@@ -165,7 +180,7 @@ void loginViaDirectoryServer(const LoginRequest& request, const RequestContext& 
                          if (status == LoginResponseStatus::Success)
                              loginViaLocalDatabase(request, context, reply);
                          else
-                             reply.send(refusalOf(request, status, context));
+                             refuse(reply, status, request, context);
                      });
 }
 

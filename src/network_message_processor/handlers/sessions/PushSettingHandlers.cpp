@@ -16,7 +16,7 @@ namespace handlers {
 namespace {
 
 // A token stands for one device, so the user's other sessions with it are stale. An empty one is no
-// exception.
+// exception. Only one that is ending has no say any more: the device may have logged in again.
 SetClientDeviceTokenResponse setClientDeviceToken(const SetClientDeviceTokenRequest& request,
                                                   const RequestContext& context)
 {
@@ -28,6 +28,8 @@ SetClientDeviceTokenResponse setClientDeviceToken(const SetClientDeviceTokenRequ
         return SetClientDeviceTokenResponse(request.requestId());
 
     session->setClientDeviceToken(request.clientDeviceToken());
+    if (session->isEnding())
+        return SetClientDeviceTokenResponse(request.requestId());
     for (UserSession* other : context.server()->userSessionPool()->userSessionsByUserId(session->userId())) {
         if (other != session && other->clientDeviceToken() == request.clientDeviceToken())
             other->end();
