@@ -70,6 +70,21 @@ bool DirectoryServerUserSynchronizerUtil::isNameOfLocalUser(const QString& userN
     return !user.isNull() && !user.m_properties.m_isUserFromDirectoryServer;
 }
 
+QString DirectoryServerUserSynchronizerUtil::findAccountName(const QStringList& names) const
+{
+    const UserEngine* users = m_engine->userEngine();
+    for (const QString& name : names) {
+        if (users->findUserByUserName(name).m_properties.m_isUserFromDirectoryServer)
+            return name;
+    }
+    for (const User& user : users->allUsers()) {
+        if (user.m_properties.m_isUserFromDirectoryServer
+            && names.contains(user.m_userName, Qt::CaseInsensitive))
+            return user.m_userName;
+    }
+    return {};
+}
+
 auto DirectoryServerUserSynchronizerUtil::sync(const QString& userName, const LdapAttributes& attributes,
                                                const std::optional<QString>& passwordHash) const -> Outcome
 {

@@ -19,6 +19,10 @@ public:
     // Whoever can make an entry in the directory must not get a local account by giving it the same name.
     bool isNameOfLocalUser(const QString& userName) const;
 
+    // The account that a person of the directory has here already, under one of these names, in whichever
+    // case an administrator may have written it since. Empty if there is none.
+    QString findAccountName(const QStringList& names) const;
+
     // Without a hash the stored one stays, and a new user has none: no password matches that.
     [[nodiscard]] Outcome sync(const QString& userName, const LdapAttributes& attributes,
                                const std::optional<QString>& passwordHash = {}) const;
