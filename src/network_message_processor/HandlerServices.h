@@ -4,11 +4,16 @@
 
 class AttachmentFileStorage;
 class EmailAddressVerificationDataPool;
+class LimitedPlaces;
 class WaitingLine;
 
 struct HandlerServices
 {
     AttachmentFileStorage* m_attachmentFileStorage = nullptr;
     EmailAddressVerificationDataPool* m_verificationCodes = nullptr;
-    WaitingLine* m_readings = nullptr; // the processor's own
+
+    // The processor's own.
+    WaitingLine* m_readings = nullptr;
+    LimitedPlaces* m_directoryLogins = nullptr;
+    LimitedPlaces* m_verificationMails = nullptr;
 };

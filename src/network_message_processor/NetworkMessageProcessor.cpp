@@ -8,6 +8,7 @@
 #include "network_message_processor/HandlerTable.h"
 #include "network_message_processor/WaitingLine.h"
 #include "network_message_processor/gate/Refusals.h"
+#include "network_message_processor/routines/LimitedPlaces.h"
 #include "server/TarnelServer.h"
 #include "server/sessions/UserSession.h"
 #include "server/sessions/UserSessionPool.h"
@@ -17,6 +18,9 @@
 using namespace client_server_protocol;
 
 namespace {
+
+constexpr int MaxDirectoryLoginsAtOnce = 32;
+constexpr int MaxVerificationMailsAtOnce = 16;
 
 const Request* asRequest(const NetworkMessage& message)
 {
@@ -54,12 +58,6 @@ void handle(const HandlerRow& row, const NetworkMessage& message, const RequestC
         reply.send(RequestResult("Unhandled case: " + QString::number(message.type().value())));
 }
 
-HandlerServices withReadings(HandlerServices services, WaitingLine* readings)
-{
-    services.m_readings = readings;
-    return services;
-}
-
 bool refuseToHandle(const Request& request)
 {
     qCritical() << "Cannot create RequestHandler for" << request.type().name();
@@ -75,7 +73,10 @@ NetworkMessageProcessor::NetworkMessageProcessor(TarnelServer* server, const Han
       m_synchronisations(std::make_unique<WaitingLine>(
           [messages = server->engine()->textMessageEngine()] { return messages->preloadRooms(); })),
       m_readings(std::make_unique<WaitingLine>()),
-      m_services(withReadings(services, m_readings.get())),
+      m_directoryLogins(std::make_unique<LimitedPlaces>(MaxDirectoryLoginsAtOnce)),
+      m_verificationMails(std::make_unique<LimitedPlaces>(MaxVerificationMailsAtOnce)),
+      m_services{services.m_attachmentFileStorage, services.m_verificationCodes, m_readings.get(),
+                 m_directoryLogins.get(), m_verificationMails.get()},
       m_table(HandlerTable::global()),
       m_statistician(new NetworkMessageStatistician(this))
 {

@@ -12,6 +12,7 @@
 
 class AnyReply;
 class HandlerTable;
+class LimitedPlaces;
 class NetworkMessageStatistician;
 class RequestContext;
 class TarnelServer;
@@ -42,6 +43,9 @@ public:
     // The gate alone. A refusal is logged.
     Permission checkPermission(const NetworkMessage& message, qint64 userId) const;
 
+    // For whoever asks the directory in place of a log-in.
+    LimitedPlaces* directoryLogins() const { return m_services.m_directoryLogins; }
+
     // This server handles no request without the state of its client.
     static RequestResult handleStatelessRequest(const Request&, qint64 /*userId*/)
     {
@@ -58,6 +62,8 @@ private:
     TarnelServer* const m_server;
     const std::unique_ptr<WaitingLine> m_synchronisations;
     const std::unique_ptr<WaitingLine> m_readings;
+    const std::unique_ptr<LimitedPlaces> m_directoryLogins;
+    const std::unique_ptr<LimitedPlaces> m_verificationMails;
     const HandlerServices m_services;
     const HandlerTable& m_table;
     NetworkMessageStatistician* const m_statistician;
