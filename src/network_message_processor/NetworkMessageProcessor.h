@@ -43,9 +43,6 @@ public:
     // The gate alone. A refusal is logged.
     Permission checkPermission(const NetworkMessage& message, qint64 userId) const;
 
-    // For whoever asks the directory in place of a log-in.
-    LimitedPlaces* directoryLogins() const { return m_services.m_directoryLogins; }
-
     // This server handles no request without the state of its client.
     static RequestResult handleStatelessRequest(const Request&, qint64 /*userId*/)
     {

@@ -166,10 +166,11 @@ TEST_F(Authentication, asksTheDirectoryForThePasswordsOfItsUsers)
     const QString dirk = QString::number(postLogin("dirk", "dirk-secret").json()["userId"].toInteger());
     const QString emma = QString::number(postLogin("emma", "emma-secret").json()["userId"].toInteger());
 
-    // The new password ends what was confirmed of the old one.
+    // The new password ends what was confirmed of the old one, but not the sessions of his clients.
     EXPECT_EQ(whoIs(basic("dirk:dirk-secret")), dirk);
     directory.replace("dirk", "userPassword", {"new-secret"});
     EXPECT_EQ(whoIs(basic("dirk:new-secret")), dirk);
+    EXPECT_EQ(userOf(dirk.toLongLong()).m_passwordHash, User::passwordHash("dirk-secret"));
     EXPECT_EQ(whoIs(basic("dirk:dirk-secret")), "401 Invalid password");
     EXPECT_EQ(whoIs(basic("dirk:")), "401 Invalid password");
     directory.remove("emma");

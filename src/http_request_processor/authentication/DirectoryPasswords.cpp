@@ -5,7 +5,6 @@
 #include "common/RandomUtil.h"
 #include "engine/Engine.h"
 #include "engine/EngineEvents.h"
-#include "network_message_processor/NetworkMessageProcessor.h"
 #include "network_message_processor/routines/LoginViaDirectoryServerRoutine.h"
 #include "server/TarnelServer.h"
 
@@ -14,15 +13,17 @@
 namespace {
 
 constexpr int SaltSize = 32;
+constexpr int MaxQuestionsAtOnce = 8;
 constexpr std::chrono::minutes ConfirmationLifetime(1);
 
 } // namespace
 
-DirectoryPasswords::DirectoryPasswords(const NetworkMessageProcessor* processor)
-    : m_processor(processor),
-      m_salt(RandomUtil::randomByteArray(SaltSize))
+DirectoryPasswords::DirectoryPasswords(TarnelServer* server)
+    : m_server(server),
+      m_salt(RandomUtil::randomByteArray(SaltSize)),
+      m_places(MaxQuestionsAtOnce)
 {
-    const Engine* engine = processor->server()->engine();
+    const Engine* engine = server->engine();
     connect(engine, &Engine::engineEvent, this, &DirectoryPasswords::onEngineEvent);
     connect(engine->commitQueue(), &CommitQueue::writesLost, this,
             [this] { m_confirmationByUserId.clear(); });
@@ -45,10 +46,9 @@ void DirectoryPasswords::check(const User& user, const QString& password, const 
 
 void DirectoryPasswords::ask(const User& user, const QString& password, const QByteArray& digest)
 {
-    TarnelServer* server = m_processor->server();
     auto* routine = new LoginViaDirectoryServerRoutine(
-        user.m_userName, password, m_processor->directoryLogins()->ask(/*requester=*/nullptr),
-        server->engine(), server->config(), /*parent=*/server);
+        user.m_userName, password, LoginViaDirectoryServerRoutine::KeepStoredUser,
+        m_places.ask(/*requester=*/nullptr), m_server->engine(), m_server->config(), /*parent=*/m_server);
     connect(routine, &LoginViaDirectoryServerRoutine::done, this,
             [this, userId = user.m_userId, digest](LoginResponseStatus status) {
                 if (status == LoginResponseStatus::Success)

@@ -1,9 +1,11 @@
-// Has the directory judge the passwords that come with web requests, as it does in a log-in. A script may
-// send its own ten times a second: what the directory has confirmed holds for a minute, and a question that
-// is on its way is not asked again. Of a password only a salted digest is kept.
+// Has the directory judge the passwords that come with web requests. A script may send its own ten times a
+// second: what the directory has confirmed holds for a minute, and a question that is on its way is not asked
+// again. Of a password only a salted digest is kept. Scripts with wrong passwords take no places from
+// log-ins.
 #pragma once
 
 #include "client_server_protocol/messages/Login.h"
+#include "network_message_processor/routines/LimitedPlaces.h"
 
 #include <QDeadlineTimer>
 #include <QHash>
@@ -12,7 +14,7 @@
 #include <functional>
 
 class EngineEvent;
-class NetworkMessageProcessor;
+class TarnelServer;
 struct User;
 
 class DirectoryPasswords : public QObject
@@ -21,10 +23,11 @@ public:
     // It must not throw.
     using Receiver = std::function<void(LoginResponseStatus)>;
 
-    explicit DirectoryPasswords(const NetworkMessageProcessor* processor);
+    explicit DirectoryPasswords(TarnelServer* server);
 
     // Of a user who belongs to the directory. The receiver is called once: at once if the answer is known, or
-    // when it comes. After Success the stored user is up to date.
+    // when it comes. The stored user stays as he is: a new password hash would end his sessions, and a
+    // directory may take an old password for a while beside the new one.
     void check(const User& user, const QString& password, const Receiver& receiver);
 
 private:
@@ -38,8 +41,9 @@ private:
     void keepConfirmation(qint64 userId, const QByteArray& digest);
     void onEngineEvent(const EngineEvent& event);
 
-    const NetworkMessageProcessor* const m_processor;
+    TarnelServer* const m_server;
     const QByteArray m_salt;
+    LimitedPlaces m_places;
     QHash<qint64, Confirmation> m_confirmationByUserId;
     QHash<QByteArray, QList<Receiver>> m_receiversByDigest;
 };

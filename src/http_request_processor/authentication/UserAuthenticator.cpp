@@ -38,7 +38,7 @@ UserAuthenticator::UserAuthenticator(const NetworkMessageProcessor* processor,
                                      const UserSessionPool* sessions)
     : m_engine(processor->server()->engine()),
       m_sessions(sessions),
-      m_directoryPasswords(std::make_unique<DirectoryPasswords>(processor))
+      m_directoryPasswords(std::make_unique<DirectoryPasswords>(processor->server()))
 {
 }
 

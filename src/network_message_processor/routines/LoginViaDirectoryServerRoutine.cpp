@@ -16,13 +16,14 @@ constexpr int MaxLoggedNameLength = 256;
 } // namespace
 
 LoginViaDirectoryServerRoutine::LoginViaDirectoryServerRoutine(const QString& userName,
-                                                               const QString& password,
+                                                               const QString& password, AfterProof afterProof,
                                                                std::unique_ptr<Place> place, Engine* engine,
                                                                const TarnelServerConfig& config,
                                                                QObject* parent)
     : QObject(parent),
       m_userName(userName),
       m_password(password),
+      m_afterProof(afterProof),
       m_options(engine->serverPropertyEngine()->directoryServerOptions()),
       m_adminConfig(DirectoryAccess::clientConfig(m_options, config.m_caBundlePath)),
       m_synchronizer(engine, m_options.m_fieldMapping),
@@ -102,6 +103,9 @@ void LoginViaDirectoryServerRoutine::onUserBound(const LdapResult& result)
         qWarning() << "Directory Server is unavailable:" << result.m_reason;
         return finish(LoginResponseStatus::DirectoryServerUnavailableError);
     }
+
+    if (m_afterProof == KeepStoredUser)
+        return finish(LoginResponseStatus::Success);
 
     const QString accountName = m_synchronizer.findAccountName({m_userName, m_userName.toLower()});
     if (!accountName.isEmpty())

@@ -1,6 +1,6 @@
-// Has the directory judge a name and a password: finds the entry as the administrator, binds as that entry,
-// and then brings the stored user up to date, the hash of this password included. It creates him only if the
-// person has no account here under any name. It deletes itself when it is done.
+// Has the directory judge a name and a password: finds the entry as the administrator, and binds as that
+// entry. For a log-in it then brings the stored user up to date, the hash of this password included. It
+// creates him only if the person has no account here under any name. It deletes itself when it is done.
 #pragma once
 
 #include "client_server_protocol/messages/Login.h"
@@ -16,8 +16,10 @@ class LoginViaDirectoryServerRoutine : public QObject
     Q_OBJECT
 
 public:
+    enum AfterProof { SynchronizeUser, KeepStoredUser };
+
     // The wait for the place counts for the time that a log-in may take.
-    LoginViaDirectoryServerRoutine(const QString& userName, const QString& password,
+    LoginViaDirectoryServerRoutine(const QString& userName, const QString& password, AfterProof afterProof,
                                    std::unique_ptr<Place> place, Engine* engine,
                                    const TarnelServerConfig& config, QObject* parent);
 
@@ -42,6 +44,7 @@ private:
 
     const QString m_userName;
     const Secret<QString> m_password;
+    const AfterProof m_afterProof;
     const DirectoryServerOptions m_options;
     const LdapClientConfig m_adminConfig;
     const DirectoryServerUserSynchronizerUtil m_synchronizer;

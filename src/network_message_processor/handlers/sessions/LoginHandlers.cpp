@@ -154,9 +154,9 @@ void loginViaDirectoryServer(const LoginRequest& request, const RequestContext& 
     if (!place)
         return refuse(LoginResponseStatus::DirectoryServerUnavailableError);
 
-    auto* routine =
-        new LoginViaDirectoryServerRoutine(request.userName(), request.password(), std::move(place),
-                                           context.engine(), server->config(), /*parent=*/server);
+    auto* routine = new LoginViaDirectoryServerRoutine(
+        request.userName(), request.password(), LoginViaDirectoryServerRoutine::SynchronizeUser,
+        std::move(place), context.engine(), server->config(), /*parent=*/server);
     QObject::connect(routine, &LoginViaDirectoryServerRoutine::done,
                      [request, context, reply = std::move(reply)](LoginResponseStatus status,
                                                                   const QString& userName) mutable {
