@@ -52,6 +52,18 @@ UserProperties withMappedFields(UserProperties properties, const LdapAttributes&
     return properties;
 }
 
+// By their lower case.
+QHash<QString, QString> namesWithCapitals(const UserSet& users)
+{
+    QHash<QString, QString> names;
+    for (const User& user : users) {
+        const QString lowerCase = user.m_userName.toLower();
+        if (user.m_properties.m_isUserFromDirectoryServer && user.m_userName != lowerCase)
+            names.insert(lowerCase, user.m_userName);
+    }
+    return names;
+}
+
 } // namespace
 
 DirectoryServerUserSynchronizerUtil::DirectoryServerUserSynchronizerUtil(Engine* engine,
@@ -73,14 +85,13 @@ bool DirectoryServerUserSynchronizerUtil::isNameOfLocalUser(const QString& userN
 QString DirectoryServerUserSynchronizerUtil::findAccountName(const QStringList& names) const
 {
     const UserEngine* users = m_engine->userEngine();
+    if (!m_namesWithCapitals)
+        m_namesWithCapitals = namesWithCapitals(users->allUsers());
     for (const QString& name : names) {
-        if (users->findUserByUserName(name).m_properties.m_isUserFromDirectoryServer)
-            return name;
-    }
-    for (const User& user : users->allUsers()) {
-        if (user.m_properties.m_isUserFromDirectoryServer
-            && names.contains(user.m_userName, Qt::CaseInsensitive))
-            return user.m_userName;
+        for (const QString& spelling : {name, name.toLower(), m_namesWithCapitals->value(name.toLower())}) {
+            if (users->findUserByUserName(spelling).m_properties.m_isUserFromDirectoryServer)
+                return spelling;
+        }
     }
     return {};
 }

@@ -124,6 +124,7 @@ void SynchronizationRun::suspendLater(const QStringList& userNames)
 void SynchronizationRun::applySlice()
 {
     const auto giveUp = [this] { fail("the database does not take the changes"); };
+    m_synchronizer.forgetKeptAnswers();
     bool isWritten = false;
     catchDatabaseFailure(m_engine, [&] {
         for (const QDeadlineTimer slice(SliceMs, Qt::PreciseTimer);

@@ -35,7 +35,7 @@ private:
     Engine* const m_engine;
     const DirectoryServerOptions m_options;
     const QString m_caBundlePath;
-    const DirectoryServerUserSynchronizerUtil m_synchronizer;
+    DirectoryServerUserSynchronizerUtil m_synchronizer;
 
     // From before the search: one who is new to the directory, and logs in while it runs, is not missing.
     const QStringList m_activeUserNames;

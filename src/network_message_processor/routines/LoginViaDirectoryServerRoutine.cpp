@@ -107,7 +107,7 @@ void LoginViaDirectoryServerRoutine::onUserBound(const LdapResult& result)
     if (m_afterProof == KeepStoredUser)
         return finish(LoginResponseStatus::Success);
 
-    const QString accountName = m_synchronizer.findAccountName({m_userName, m_userName.toLower()});
+    const QString accountName = m_synchronizer.findAccountName({m_userName});
     if (!accountName.isEmpty())
         return synchronize(accountName);
     m_otherAccountName = m_synchronizer.findAccountName(
