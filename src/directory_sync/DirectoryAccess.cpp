@@ -5,6 +5,7 @@ namespace {
 
 constexpr int UserSearchTimeLimitSeconds = 8;
 constexpr int PageSize = 500;
+constexpr const char* NoAttributes = "1.1"; // as RFC 4511 has it
 
 QStringList directoryAttributeNamesToSynchronize(const DirectoryServerOptions& options)
 {
@@ -39,7 +40,7 @@ LdapClientConfig clientConfig(const DirectoryServerOptions& options, const QStri
 LdapSearchConfig searchForUser(const DirectoryServerOptions& options, const QString& userName)
 {
     LdapSearchConfig search = searchOf(options);
-    search.m_filterValue = userName;
+    search.m_filterValues = {userName};
     search.m_timeLimitSeconds = UserSearchTimeLimitSeconds;
     return search;
 }
@@ -48,6 +49,14 @@ LdapSearchConfig searchForAllUsers(const DirectoryServerOptions& options)
 {
     LdapSearchConfig search = searchOf(options);
     search.m_pageSize = PageSize;
+    return search;
+}
+
+LdapSearchConfig searchForExistence(const DirectoryServerOptions& options, const QStringList& userNames)
+{
+    LdapSearchConfig search = searchForUser(options, QString());
+    search.m_filterValues = userNames;
+    search.m_attributeNames = {NoAttributes};
     return search;
 }
 

@@ -14,4 +14,7 @@ LdapClientConfig clientConfig(const DirectoryServerOptions& options, const QStri
 LdapSearchConfig searchForUser(const DirectoryServerOptions& options, const QString& userName);
 LdapSearchConfig searchForAllUsers(const DirectoryServerOptions& options);
 
+// The same search as for a log-in, for entries without any attributes.
+LdapSearchConfig searchForExistence(const DirectoryServerOptions& options, const QStringList& userNames);
+
 } // namespace DirectoryAccess

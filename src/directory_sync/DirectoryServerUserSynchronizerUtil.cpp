@@ -52,6 +52,18 @@ UserProperties withMappedFields(UserProperties properties, const LdapAttributes&
     return properties;
 }
 
+// By their lower case.
+QHash<QString, QString> namesWithCapitals(const UserSet& users)
+{
+    QHash<QString, QString> names;
+    for (const User& user : users) {
+        const QString lowerCase = user.m_userName.toLower();
+        if (user.m_properties.m_isUserFromDirectoryServer && user.m_userName != lowerCase)
+            names.insert(lowerCase, user.m_userName);
+    }
+    return names;
+}
+
 } // namespace
 
 DirectoryServerUserSynchronizerUtil::DirectoryServerUserSynchronizerUtil(Engine* engine,
@@ -68,6 +80,20 @@ bool DirectoryServerUserSynchronizerUtil::isNameOfLocalUser(const QString& userN
 {
     const User user = m_engine->userEngine()->findUserByUserName(userName);
     return !user.isNull() && !user.m_properties.m_isUserFromDirectoryServer;
+}
+
+QString DirectoryServerUserSynchronizerUtil::findAccountName(const QStringList& names) const
+{
+    const UserEngine* users = m_engine->userEngine();
+    if (!m_namesWithCapitals)
+        m_namesWithCapitals = namesWithCapitals(users->allUsers());
+    for (const QString& name : names) {
+        for (const QString& spelling : {name, name.toLower(), m_namesWithCapitals->value(name.toLower())}) {
+            if (users->findUserByUserName(spelling).m_properties.m_isUserFromDirectoryServer)
+                return spelling;
+        }
+    }
+    return {};
 }
 
 auto DirectoryServerUserSynchronizerUtil::sync(const QString& userName, const LdapAttributes& attributes,

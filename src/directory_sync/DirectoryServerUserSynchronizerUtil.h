@@ -6,6 +6,8 @@
 #include "ldap/LdapSearch.h"
 #include "model/settings/DirectoryFieldMapping.h"
 
+#include <QHash>
+
 class Engine;
 struct User;
 
@@ -19,6 +21,13 @@ public:
     // Whoever can make an entry in the directory must not get a local account by giving it the same name.
     bool isNameOfLocalUser(const QString& userName) const;
 
+    // The account that a person of the directory has here already, under one of these names, in whichever
+    // case an administrator may have written it since. Empty if there is none.
+    QString findAccountName(const QStringList& names) const;
+
+    // To be called before it is used again after others may have renamed users.
+    void forgetKeptAnswers() { m_namesWithCapitals.reset(); }
+
     // Without a hash the stored one stays, and a new user has none: no password matches that.
     [[nodiscard]] Outcome sync(const QString& userName, const LdapAttributes& attributes,
                                const std::optional<QString>& passwordHash = {}) const;
@@ -28,4 +37,5 @@ private:
 
     Engine* const m_engine;
     DirectoryFieldMapping m_mapping; // a name that no attribute can have is empty here
+    mutable std::optional<QHash<QString, QString>> m_namesWithCapitals;
 };

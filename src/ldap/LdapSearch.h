@@ -1,7 +1,7 @@
 // What is asked of a directory, and what it answers.
 #pragma once
 
-#include <QHash>
+#include <QMap>
 #include <QStringList>
 
 #include <optional>
@@ -11,10 +11,11 @@ struct LdapSearchConfig
 {
     QString m_baseDn;
 
-    // The filter: entries in which this attribute has exactly this value or, without one, any. No character
-    // of the value has a special meaning.
+    // The filter: entries in which this attribute has a value that the directory takes for the same as this
+    // one. No character of it has a special meaning. One search is made for each value, or for all entries
+    // that have the attribute if there is no list.
     QString m_filterAttribute;
-    std::optional<QString> m_filterValue;
+    std::optional<QStringList> m_filterValues;
 
     QStringList m_attributeNames; // those to return
     int m_timeLimitSeconds = 0;   // for the directory to keep; 0 for none
@@ -24,12 +25,18 @@ struct LdapSearchConfig
 // Letters, digits and "-.;", so that it cannot change the meaning of a filter.
 bool isLdapAttributeName(const QString& name);
 
-// The attributes of an entry. The case of their names does not matter.
+// The attributes of an entry. The case of their names does not matter. Asked for one, a directory may answer
+// with another name of it ("street" for "streetAddress") or with variants of it, as for a language
+// ("sn;lang-en").
 class LdapAttributes
 {
 public:
-    QByteArrayList values(const QString& name) const { return m_valuesByName.value(name.toLower()); }
+    // Of the attribute with just this name, or, if there is none, of all that can stand for it.
+    QByteArrayList values(const QString& name) const;
     QStringList texts(const QString& name) const;
+
+    // By any of which a search finds the entry.
+    QStringList textsOfAllVariants(const QString& name) const;
 
     void append(const QString& name, const QByteArray& value)
     {
@@ -37,13 +44,16 @@ public:
     }
 
 private:
-    QHash<QString, QByteArrayList> m_valuesByName;
+    QByteArrayList valuesOfAllVariants(const QString& name) const;
+
+    QMap<QString, QByteArrayList> m_valuesByName;
 };
 
 struct LdapSearchResultEntry
 {
     QString m_dn;
     LdapAttributes m_attributes;
+    QString m_foundBy = {}; // the value of the filter
 };
 
 struct LdapResult

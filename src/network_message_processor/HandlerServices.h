@@ -4,9 +4,14 @@
 
 class AttachmentFileStorage;
 class EmailAddressVerificationDataPool;
+class LimitedPlaces;
 
 struct HandlerServices
 {
     AttachmentFileStorage* m_attachmentFileStorage = nullptr;
     EmailAddressVerificationDataPool* m_verificationCodes = nullptr;
+
+    // The processor's own.
+    LimitedPlaces* m_directoryLogins = nullptr;
+    LimitedPlaces* m_verificationMails = nullptr;
 };

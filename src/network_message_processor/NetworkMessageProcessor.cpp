@@ -6,6 +6,7 @@
 #include "network/TcpConnection.h"
 #include "network_message_processor/HandlerTable.h"
 #include "network_message_processor/gate/Refusals.h"
+#include "network_message_processor/routines/LimitedPlaces.h"
 #include "server/TarnelServer.h"
 #include "server/sessions/UserSession.h"
 #include "server/sessions/UserSessionPool.h"
@@ -15,6 +16,9 @@
 using namespace client_server_protocol;
 
 namespace {
+
+constexpr int MaxDirectoryLoginsAtOnce = 32;
+constexpr int MaxVerificationMailsAtOnce = 16;
 
 const Request* asRequest(const NetworkMessage& message)
 {
@@ -54,7 +58,10 @@ NetworkMessageProcessor::NetworkMessageProcessor(TarnelServer* server, const Han
                                                  QObject* parent)
     : QObject(parent),
       m_server(server),
-      m_services(services),
+      m_directoryLogins(std::make_unique<LimitedPlaces>(MaxDirectoryLoginsAtOnce)),
+      m_verificationMails(std::make_unique<LimitedPlaces>(MaxVerificationMailsAtOnce)),
+      m_services{services.m_attachmentFileStorage, services.m_verificationCodes, m_directoryLogins.get(),
+                 m_verificationMails.get()},
       m_table(HandlerTable::global()),
       m_statistician(new NetworkMessageStatistician(this))
 {

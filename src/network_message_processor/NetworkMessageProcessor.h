@@ -12,6 +12,7 @@
 
 class AnyReply;
 class HandlerTable;
+class LimitedPlaces;
 class NetworkMessageStatistician;
 class RequestContext;
 class TarnelServer;
@@ -52,6 +53,8 @@ private:
     void processNetworkMessage(const NetworkMessage& message, TcpConnection* connection);
 
     TarnelServer* const m_server;
+    const std::unique_ptr<LimitedPlaces> m_directoryLogins;
+    const std::unique_ptr<LimitedPlaces> m_verificationMails;
     const HandlerServices m_services;
     const HandlerTable& m_table;
     NetworkMessageStatistician* const m_statistician;

@@ -30,6 +30,8 @@ public:
     Engine* engine() const;
     AttachmentFileStorage* attachmentFileStorage() const { return m_services.m_attachmentFileStorage; }
     EmailAddressVerificationDataPool* verificationCodes() const { return m_services.m_verificationCodes; }
+    LimitedPlaces* directoryLogins() const { return m_services.m_directoryLogins; }
+    LimitedPlaces* verificationMails() const { return m_services.m_verificationMails; }
 
     // -1 before login.
     qint64 userId() const { return m_userId; }

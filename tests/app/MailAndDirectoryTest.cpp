@@ -68,6 +68,7 @@ TEST_F(ServerWithPeers, letsThePeopleOfTheDirectoryInUntilTheyLeaveIt)
 {
     DirectoryPeer directory;
     directory.addPeople({"ann", "bob"});
+    const QStringList namesSpelledOtherwise = directory.addPeopleWithOtherSpellings();
     DirectoryServerOptions options = directory.options();
     options.m_isUserSyncEnabled = true;
     options.m_userSyncIntervalInMillis = 1000;
@@ -76,8 +77,14 @@ TEST_F(ServerWithPeers, letsThePeopleOfTheDirectoryInUntilTheyLeaveIt)
 
     TestClient bob(program.port());
     EXPECT_EQ(logIn(bob, "bob", "bob-secret"), "Success");
+    const auto logInThoseSpelledOtherwise = [&] {
+        for (const QString& name : namesSpelledOtherwise)
+            EXPECT_EQ(logIn(name, name + "-secret"), "Success") << name.toStdString();
+    };
+    logInThoseSpelledOtherwise();
     directory.remove("bob");
     EXPECT_TRUE(bob.waitUntilClosed());
+    logInThoseSpelledOtherwise();
 
     options.m_isDirectoryServerEnabled = false;
     admin.ask<SetDirectoryServerOptionsRequest>(options, /*changeAdminPassword=*/true);

@@ -66,6 +66,7 @@ TEST_F(DirectorySync, createsUsersWithTheirFieldsAndPictureAndThenWritesNothing)
     directory.addPeople({"carol"}, "description: in May");
     directory.replace("Ann", "jpegPhoto", {hex("ffd8 00 01")});
     options.m_fieldMapping.insert(UserPropertyKey::DateOfBirth, "DESCRIPTION");
+    options.m_attrNameForUserAuth = "userid";
     options.m_isSslEnabled = true;
     options.m_hostPort.m_port = directory.tlsPort();
     ASSERT_TRUE(synchronize());
@@ -76,6 +77,7 @@ TEST_F(DirectorySync, createsUsersWithTheirFieldsAndPictureAndThenWritesNothing)
     expected.m_jobTitle = "Chief";
     expected.m_dateOfBirth = QDate(1980, 2, 29);
     expected.m_emailAddresses = {"ann@example.org", "chief@example.org"};
+    expected.m_postalAddresses = {"Main Street 1"};
     expected.m_isUserFromDirectoryServer = true;
     const User ann = user("ann");
     EXPECT_EQ(ann, User::of(ann.m_userId, "ann", "", UserStatus::Active, false, expected,
@@ -165,6 +167,29 @@ TEST_F(DirectorySync, suspendsThoseWhoHaveLeftAndNeverBringsThemBack)
     EXPECT_THAT(namesWith(UserStatus::Suspended), ElementsAre("bob"));
 }
 
+TEST_F(DirectorySync, knowsWhomALogInWouldFindByWhateverSpelling)
+{
+    QStringList names = directory.addPeopleWithOtherSpellings();
+    directory.addPeople({"ann"});
+    const DirectoryServerUserSynchronizerUtil synchronizer(engine.get(), options.m_fieldMapping);
+    for (const QString& name : names + QStringList{"ann", "gone"})
+        std::ignore = synchronizer.sync(name, {}, "hash"); // as their log-ins have done
+
+    User ann = user("ann");
+    ann.m_userName = "Ann";
+    engine.users()->updateUser(ann);
+    ASSERT_TRUE(synchronize());
+
+    names.append("Ann");
+    EXPECT_THAT(namesWith(UserStatus::Active), UnorderedElementsAreArray(names));
+    EXPECT_THAT(namesWith(UserStatus::Suspended), ElementsAre("gone"));
+    for (const QString& name : std::as_const(names))
+        EXPECT_EQ(user(name).m_properties.m_lastName, "Doe") << name.toStdString();
+
+    ASSERT_TRUE(synchronize());
+    EXPECT_THAT(events.take(), IsEmpty());
+}
+
 TEST_F(DirectorySync, doesNotMissSomebodyWhoCameDuringTheSearch)
 {
     directory.addPeople({"ann"});
@@ -183,13 +208,25 @@ TEST_F(DirectorySync, doesNotMissSomebodyWhoCameDuringTheSearch)
     EXPECT_THAT(namesWith(UserStatus::Active), UnorderedElementsAre("ann", "bob", "late"));
 }
 
-TEST_F(DirectorySync, changesNothingOnTheWordOfADirectoryThatFailsOrHasLostMostPeople)
+TEST_F(DirectorySync, suspendsNobodyIfMostAreMissingButTakesWhatThereIs)
 {
     directory.addPeople({"ann", "bob", "carol"});
     ASSERT_TRUE(synchronize());
     directory.remove("bob");
     directory.remove("carol");
     directory.addPeople({"dave"});
+    directory.replace("ann", "title", {"Chief"});
+
+    ASSERT_TRUE(synchronize());
+    EXPECT_TRUE(log.contains("2 of 3 active users are missing"));
+    EXPECT_THAT(namesWith(UserStatus::Active), ElementsAre("ann", "bob", "carol", "dave"));
+    EXPECT_EQ(user("ann").m_properties.m_jobTitle, "Chief");
+}
+
+TEST_F(DirectorySync, changesNothingOnTheWordOfADirectoryThatFailsOrIsLookedAtInTheWrongPlace)
+{
+    directory.addPeople({"ann", "bob", "carol"});
+    ASSERT_TRUE(synchronize());
 
     const DirectoryServerOptions good = options;
     const auto expectNoChange = [&](const char* lastLine) {
@@ -197,7 +234,6 @@ TEST_F(DirectorySync, changesNothingOnTheWordOfADirectoryThatFailsOrHasLostMostP
         EXPECT_THAT(events.take(), IsEmpty()) << lastLine;
         options = good;
     };
-    expectNoChange("2 of 3 active users are missing");
     options.m_attrNameForUserAuth = "employeeNumber";
     expectNoChange("3 of 3 active users are missing");
     options.m_baseDnForUserAuth = "ou=nowhere,dc=example,dc=org";

@@ -4,6 +4,7 @@
 #include "engine/settings/ServerPropertyEngine.h"
 #include "server/sessions/UserSession.h"
 #include "support/peers/DirectoryPeer.h"
+#include "support/peers/FaultyPeer.h"
 
 using namespace client_server_protocol;
 using namespace organisation;
@@ -153,6 +154,71 @@ TEST_F(Authentication, letsInFromTheDirectoryOnlyWhoProvesHimselfThere)
     EXPECT_EQ(whoHasCookie(answer.cookie("TarnelUserSessionId")),
               QString::number(answer.json()["userId"].toInteger()));
     EXPECT_EQ(postLogin("chief", "chief").m_status, 200);
+}
+
+TEST_F(Authentication, asksTheDirectoryForThePasswordsOfItsUsers)
+{
+    DirectoryPeer directory;
+    directory.addPeople({"dirk", "emma"});
+    ServerPropertyEngine* settings = engine()->serverPropertyEngine();
+    DirectoryServerOptions options = directory.options();
+    settings->setDirectoryServerOptions(options);
+    const QString dirk = QString::number(postLogin("dirk", "dirk-secret").json()["userId"].toInteger());
+    const QString emma = QString::number(postLogin("emma", "emma-secret").json()["userId"].toInteger());
+
+    // The new password ends what was confirmed of the old one, but not the sessions of his clients.
+    EXPECT_EQ(whoIs(basic("dirk:dirk-secret")), dirk);
+    directory.replace("dirk", "userPassword", {"new-secret"});
+    EXPECT_EQ(whoIs(basic("dirk:new-secret")), dirk);
+    EXPECT_EQ(userOf(dirk.toLongLong()).m_passwordHash, User::passwordHash("dirk-secret"));
+    EXPECT_EQ(whoIs(basic("dirk:dirk-secret")), "401 Invalid password");
+    EXPECT_EQ(whoIs(basic("dirk:")), "401 Invalid password");
+    directory.remove("emma");
+    EXPECT_EQ(whoIs(basic("emma:emma-secret")), "401 No such user \"emma\"");
+
+    // A script's password is not asked for again and again, but a suspension or a new setting counts at once.
+    directory.stop();
+    const QString unavailable =
+        "503 The directory cannot check the password: DirectoryServerUnavailableError";
+    EXPECT_EQ(whoIs(basic("dirk:new-secret")), dirk);
+    EXPECT_EQ(whoIs(basic("emma:emma-secret")), unavailable);
+    EXPECT_EQ(whoIs(basic("member:member")), m_member);
+    m_organisation.changeUser(dirk.toLongLong(), [](User& user) { user.m_status = UserStatus::Suspended; });
+    EXPECT_EQ(whoIs(basic("dirk:new-secret")), unavailable);
+
+    options.m_isDirectoryServerEnabled = false;
+    settings->setDirectoryServerOptions(options);
+    EXPECT_EQ(whoIs(basic("emma:emma-secret")), emma);
+}
+
+TEST_F(Authentication, waitsForTheDirectoryWithoutHoldingUpOthersAndAsksItOnceForMany)
+{
+    const FaultyPeer silent(FaultyPeer::FallsSilent);
+    DirectoryServerOptions options = DirectoryServerOptions::defaultValue();
+    options.m_isDirectoryServerEnabled = true;
+    options.m_isUserSyncEnabled = false;
+    options.m_isSslEnabled = false;
+    options.m_hostPort = HostPort("127.0.0.1", silent.port());
+    engine()->serverPropertyEngine()->setDirectoryServerOptions(options);
+    m_organisation.changeUser(Colleague,
+                              [](User& user) { user.m_properties.m_isUserFromDirectoryServer = true; });
+
+    std::vector<HttpTestClient*> scripts;
+    for (int i = 0; i < 40; ++i) {
+        scripts.push_back(&as(Colleague));
+        scripts.back()->sendRaw(scripts.back()->bytesOf("GET", api("status")));
+    }
+    // This one has a second request behind the first.
+    scripts[0]->sendRaw(scripts[0]->bytesOf("GET", "/api/v2/anything"));
+    ASSERT_TRUE(waitUntil([&] { return silent.acceptedCount() > 0; }));
+    EXPECT_EQ(whoIs(basic("member:member")), m_member);
+
+    options.m_adminDn = "cn=other";
+    engine()->serverPropertyEngine()->setDirectoryServerOptions(options);
+    for (HttpTestClient* script : scripts)
+        EXPECT_EQ(script->receive().m_status, 503);
+    EXPECT_EQ(outcomeOf(scripts[0]->receive()), "400 Wrong request path");
+    EXPECT_EQ(silent.acceptedCount(), 1);
 }
 
 TEST_F(Authentication, logsNothingOfCredentialsThatAreAlmostRight)

@@ -21,9 +21,14 @@ LdapClientConfig configFor(const DirectoryPeer& peer)
     return configFor(peer.options().m_hostPort.m_port);
 }
 
-LdapSearchConfig searchFor(const std::optional<QString>& uid, int pageSize = 0)
+LdapSearchConfig searchFor(const std::optional<QStringList>& uids, int pageSize = 0)
 {
-    return {"dc=example,dc=org", "uid", uid, {"uid", "MAIL", "jpegPhoto"}, /*timeLimitSeconds=*/8, pageSize};
+    return {"dc=example,dc=org", "uid", uids, {"uid", "MAIL", "jpegPhoto"}, /*timeLimitSeconds=*/8, pageSize};
+}
+
+LdapSearchConfig searchFor(const char* uid)
+{
+    return searchFor(QStringList{uid});
 }
 
 LdapResult visit(const LdapClientConfig& config, const std::optional<LdapSearchConfig>& search = {})
@@ -78,6 +83,34 @@ TEST(LdapClient, givesTheAttributesAskedForWithAllTheirBytes)
     EXPECT_THAT(ann.m_attributes.values("sn"), IsEmpty());
 }
 
+TEST(LdapClient, findsAnAttributeUnderItsOtherNamesAndInItsVariants)
+{
+    DirectoryPeer peer;
+    peer.addPeople({"ann"}, "givenName;lang-de: Anna\ntitle: Chief\ntitle;lang-de: Leiterin");
+
+    LdapSearchConfig search = searchFor("ann");
+    search.m_attributeNames = {"userid", "streetAddress", "gn", "title", "surname;lang-de"};
+    const LdapResult result = visit(configFor(peer), search);
+    ASSERT_EQ(result.m_entries.size(), 1);
+    const LdapAttributes& attributes = result.m_entries[0].m_attributes;
+    EXPECT_THAT(attributes.texts("userid"), ElementsAre("ann"));
+    EXPECT_THAT(attributes.texts("streetAddress"), ElementsAre("Main Street 1"));
+    EXPECT_THAT(attributes.texts("gn"), ElementsAre("Anna"));
+    EXPECT_THAT(attributes.texts("title"), ElementsAre("Chief"));
+    EXPECT_THAT(attributes.textsOfAllVariants("title"), ElementsAre("Chief", "Leiterin"));
+    EXPECT_THAT(attributes.texts("surname;lang-de"), IsEmpty());
+}
+
+TEST(LdapClient, tellsForWhichOfSeveralValuesItHasFoundAnEntry)
+{
+    DirectoryPeer peer;
+    peer.addPeople({"ann", "bob"});
+    const LdapResult result = visit(configFor(peer), searchFor(QStringList{"Ann ", "carol", "bob"}));
+    ASSERT_EQ(result.m_entries.size(), 2);
+    EXPECT_EQ(result.m_entries[0].m_foundBy, "Ann ");
+    EXPECT_EQ(result.m_entries[1].m_dn, DirectoryPeer::dnOf("bob"));
+}
+
 TEST(LdapClient, letsNoValueAndNoNameChangeTheFilter)
 {
     DirectoryPeer peer;
@@ -85,10 +118,10 @@ TEST(LdapClient, letsNoValueAndNoNameChangeTheFilter)
     const QString odd = "(ö*\\41)%";
     peer.replace("odd", "uid", {odd.toUtf8()});
 
-    EXPECT_EQ(visit(configFor(peer), searchFor(odd)).m_entries.size(), 1);
+    EXPECT_EQ(visit(configFor(peer), searchFor(QStringList{odd})).m_entries.size(), 1);
     for (const QString& value :
          QStringList{"*", "a*", "ann)(uid=*", "\\61nn", "", QString("ann") + QChar::Null}) {
-        const LdapResult result = visit(configFor(peer), searchFor(value));
+        const LdapResult result = visit(configFor(peer), searchFor(QStringList{value}));
         EXPECT_EQ(result.m_status, LdapResult::Success) << value.toStdString();
         EXPECT_EQ(result.m_entries.size(), 0) << value.toStdString();
     }
@@ -103,11 +136,11 @@ TEST(LdapClient, pagesPastALimitAndTellsWhenItCouldNot)
     DirectoryPeer peer;
     peer.addPeople({"a", "b", "c", "d", "e"});
 
-    const LdapResult paged = visit(configFor(peer), searchFor({}, /*pageSize=*/2));
+    const LdapResult paged = visit(configFor(peer), searchFor(std::nullopt, /*pageSize=*/2));
     EXPECT_EQ(paged.m_status, LdapResult::Success);
     EXPECT_EQ(paged.m_entries.size(), 5);
 
-    const LdapResult atOnce = visit(configFor(peer), searchFor({}));
+    const LdapResult atOnce = visit(configFor(peer), searchFor(std::nullopt));
     EXPECT_EQ(atOnce.m_status, LdapResult::SearchIncomplete);
     EXPECT_EQ(atOnce.m_entries.size(), DirectoryPeer::MaxEntriesAtOnce);
 }

@@ -86,6 +86,22 @@ TEST_F(FanOut, takesAnAttachmentFromThoseWhoAreNotInTheRoomToWhichItIsMoved)
     EXPECT_EQ(whoGot<AttachmentChangedEvent>(), "ann eve");
 }
 
+TEST_F(FanOut, hasMorePicturesFetchedThanAClientCanTakeAtOnce)
+{
+    const auto change = [&](const User& user) {
+        engine()->userPictureEngine()->createOrUpdateUserPicture(user.m_userId, QByteArray(4'000'000, 'x'),
+                                                                 {});
+    };
+    change(ann);
+    EXPECT_EQ(whoGot<UserPictureChangedEvent>(), "ann bob admin");
+    EXPECT_EQ(whoGot<DataSyncRequiredEvent>(), "");
+    change(bob);
+    EXPECT_EQ(whoGot<DataSyncRequiredEvent>(), "ann bob admin");
+    EXPECT_EQ(whoGot<UserPictureChangedEvent>(), "");
+    engine()->userPictureEngine()->deleteUserPictureByUserId(bob.m_userId);
+    EXPECT_EQ(whoGot<UserPictureChangedEvent>(), "ann bob admin");
+}
+
 TEST_F(FanOut, showsAUsersPictureToHisRoomsAndToAdministrators)
 {
     const UserPicture picture = UserPicture::of(ann.m_userId, "image", UserPictureProperties(), 1, 2);

@@ -33,7 +33,7 @@ QStringList activeDirectoryUserNames(const Engine* engine)
 // The first is his name here; he can log in under the others too.
 QStringList userNamesOf(const LdapSearchResultEntry& entry, const QString& attribute)
 {
-    QStringList names = entry.m_attributes.texts(attribute);
+    QStringList names = entry.m_attributes.textsOfAllVariants(attribute);
     for (QString& name : names)
         name = name.toLower();
     names.removeDuplicates();
@@ -45,7 +45,8 @@ QStringList userNamesOf(const LdapSearchResultEntry& entry, const QString& attri
 SynchronizationRun::SynchronizationRun(Engine* engine, const DirectoryServerOptions& options,
                                        const QString& caBundlePath)
     : m_engine(engine),
-      m_userNameAttribute(options.m_attrNameForUserAuth),
+      m_options(options),
+      m_caBundlePath(caBundlePath),
       m_synchronizer(engine, options.m_fieldMapping),
       m_activeUserNames(activeDirectoryUserNames(engine)),
       m_client(DirectoryAccess::clientConfig(options, caBundlePath),
@@ -58,33 +59,72 @@ SynchronizationRun::SynchronizationRun(Engine* engine, const DirectoryServerOpti
 
 void SynchronizationRun::onSearchFinished(const LdapResult& result)
 {
+    m_isSearchComplete = result.m_status == LdapResult::Success;
+    if (!m_isSearchComplete && result.m_status != LdapResult::SearchIncomplete)
+        return fail(result.m_reason);
+    if (!m_isSearchComplete)
+        qWarning() << "The directory has cut the search short, so nobody is suspended:" << result.m_reason;
+
+    m_entriesToApply = result.m_entries;
+    for (const LdapSearchResultEntry& entry : result.m_entries) {
+        for (const QString& name : userNamesOf(entry, m_options.m_attrNameForUserAuth))
+            ++m_entryCountByName[name];
+    }
+
+    QStringList unseenNames;
+    std::ranges::copy_if(m_activeUserNames, std::back_inserter(unseenNames), [this](const QString& name) {
+        return !m_entryCountByName.contains(name.toLower());
+    });
+    if (unseenNames.isEmpty())
+        return m_sliceTimer.start(0);
+
+    m_clientForUnseenUsers.emplace(DirectoryAccess::clientConfig(m_options, m_caBundlePath),
+                                   DirectoryAccess::searchForExistence(m_options, unseenNames));
+    connect(&*m_clientForUnseenUsers, &LdapClient::finished, this,
+            [this, unseenNames](const LdapResult& answer) { onUnseenUsersSearched(unseenNames, answer); });
+}
+
+void SynchronizationRun::onUnseenUsersSearched(const QStringList& unseenNames, const LdapResult& result)
+{
     const bool isComplete = result.m_status == LdapResult::Success;
     if (!isComplete && result.m_status != LdapResult::SearchIncomplete)
         return fail(result.m_reason);
 
-    for (const LdapSearchResultEntry& entry : result.m_entries) {
-        for (const QString& name : userNamesOf(entry, m_userNameAttribute))
-            ++m_entryCountByName[name];
+    QHash<QString, QStringList> dnsByName;
+    for (const LdapSearchResultEntry& entry : result.m_entries)
+        dnsByName[entry.m_foundBy].append(entry.m_dn);
+    for (const auto& [name, dns] : dnsByName.asKeyValueRange()) {
+        if (dns.size() == 1)
+            m_unseenNameByDn.insert(dns.first(), name);
     }
-    if (isComplete)
-        std::ranges::copy_if(m_activeUserNames, std::back_inserter(m_userNamesToSuspend),
-                             [this](const QString& name) { return !m_entryCountByName.contains(name); });
-    else
-        qWarning() << "The directory has cut the search short, so nobody is suspended:" << result.m_reason;
 
-    if (m_userNamesToSuspend.size() * 2 > m_activeUserNames.size())
-        return fail(
-            QString("%1 of %2 active users are missing, which looks like a wrong setting; nothing is changed")
-                .arg(m_userNamesToSuspend.size())
-                .arg(m_activeUserNames.size()));
-
-    m_entriesToApply = result.m_entries;
+    if (m_isSearchComplete && isComplete) {
+        QStringList missingNames = unseenNames;
+        missingNames.removeIf([&](const QString& name) { return dnsByName.contains(name); });
+        suspendLater(missingNames);
+    } else if (m_isSearchComplete) {
+        qWarning() << "The directory has not looked for everybody, so nobody is suspended:"
+                   << result.m_reason;
+    }
     m_sliceTimer.start(0);
+}
+
+void SynchronizationRun::suspendLater(const QStringList& userNames)
+{
+    if (userNames.size() * 2 > m_activeUserNames.size())
+        qWarning().noquote() << QString(
+                                    "%1 of %2 active users are missing in the directory, which looks like a "
+                                    "wrong setting; nobody is suspended")
+                                    .arg(userNames.size())
+                                    .arg(m_activeUserNames.size());
+    else
+        m_userNamesToSuspend = userNames;
 }
 
 void SynchronizationRun::applySlice()
 {
     const auto giveUp = [this] { fail("the database does not take the changes"); };
+    m_synchronizer.forgetKeptAnswers();
     bool isWritten = false;
     catchDatabaseFailure(m_engine, [&] {
         for (const QDeadlineTimer slice(SliceMs, Qt::PreciseTimer);
@@ -112,9 +152,16 @@ void SynchronizationRun::applyEntry(const LdapSearchResultEntry& entry)
 {
     using Outcome = DirectoryServerUserSynchronizerUtil::Outcome;
 
-    const QString userName = userNamesOf(entry, m_userNameAttribute).value(0);
-    if (m_entryCountByName.value(userName) > 1)
+    QStringList names = userNamesOf(entry, m_options.m_attrNameForUserAuth);
+    const QString firstName = names.value(0);
+    if (m_entryCountByName.value(firstName) > 1)
         return m_skippedEntries.append(entry.m_dn + ": another entry has the same name");
+
+    // Nobody can log in by a name that two entries have, so it says nothing of whose account it is.
+    names.removeIf([this](const QString& name) { return m_entryCountByName.value(name) > 1; });
+    QString userName = m_synchronizer.findAccountName(names);
+    if (userName.isEmpty())
+        userName = m_unseenNameByDn.value(entry.m_dn, firstName);
 
     const Outcome outcome = m_synchronizer.sync(userName, entry.m_attributes);
     if (outcome == Outcome::InvalidUserName)

@@ -1,8 +1,9 @@
 // One comparison of the users with the directory: a search for all of them, and then the changes, in slices
 // between which the clients are served. Destroying it abandons it.
 //
-// Users whom the directory no longer has are suspended, but only on the word of a search that was complete
-// and is plausible. Nobody is deleted, and nobody is made active again.
+// Users whom the directory no longer has are suspended, but only on the word of searches that were complete
+// and are plausible. Which names are the same is for the directory to say: whoever is not found letter by
+// letter is looked for as in a log-in. Nobody is deleted, and nobody is made active again.
 #pragma once
 
 #include "directory_sync/DirectoryServerUserSynchronizerUtil.h"
@@ -22,6 +23,8 @@ signals:
 
 private:
     void onSearchFinished(const LdapResult& result);
+    void onUnseenUsersSearched(const QStringList& unseenNames, const LdapResult& result);
+    void suspendLater(const QStringList& userNames);
     void applySlice();
     bool hasChangesLeft() const;
     void applyEntry(const LdapSearchResultEntry& entry);
@@ -30,16 +33,20 @@ private:
     void fail(const QString& reason);
 
     Engine* const m_engine;
-    const QString m_userNameAttribute;
-    const DirectoryServerUserSynchronizerUtil m_synchronizer;
+    const DirectoryServerOptions m_options;
+    const QString m_caBundlePath;
+    DirectoryServerUserSynchronizerUtil m_synchronizer;
 
     // From before the search: one who is new to the directory, and logs in while it runs, is not missing.
     const QStringList m_activeUserNames;
 
     LdapClient m_client;
+    std::optional<LdapClient> m_clientForUnseenUsers;
     QTimer m_sliceTimer;
 
+    bool m_isSearchComplete = false;
     QHash<QString, int> m_entryCountByName;
+    QHash<QString, QString> m_unseenNameByDn; // of users whom the directory knows all the same
     QList<LdapSearchResultEntry> m_entriesToApply;
     QStringList m_userNamesToSuspend;
     QStringList m_skippedEntries;

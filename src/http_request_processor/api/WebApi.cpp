@@ -7,7 +7,7 @@
 
 WebApi::WebApi(const ApiServices& services, const UserSessionPool* sessions)
     : m_services(services),
-      m_authenticator(services.m_engine, sessions)
+      m_authenticator(services.m_processor, sessions)
 {
 }
 
@@ -31,10 +31,11 @@ void WebApi::handle(HttpRequestContext* context) const
     if (route->m_access == Route::Anybody)
         return ApiCall(context, Requester(), m_services).run(route->m_handler);
 
-    const UserAuthenticationResult result = m_authenticator.authenticate(*context->request());
-    if (const auto* refusal = std::get_if<JsonResponse>(&result))
-        return refusal->setTo(context->response());
+    m_authenticator.authenticate(context, [this, context, route](const UserAuthenticationResult& result) {
+        if (const auto* refusal = std::get_if<JsonResponse>(&result))
+            return refusal->setTo(context->response());
 
-    context->session(); // clients get its cookie, which proves nothing
-    ApiCall(context, std::get<Requester>(result), m_services).run(route->m_handler);
+        context->session(); // clients get its cookie, which proves nothing
+        ApiCall(context, std::get<Requester>(result), m_services).run(route->m_handler);
+    });
 }

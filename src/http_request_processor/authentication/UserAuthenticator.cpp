@@ -3,54 +3,81 @@
 #include "common/ByteArrayUtil.h"
 #include "common/Sha1.h"
 #include "common/Utf8.h"
+#include "engine/DatabaseFailure.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "engine/users/UserEngine.h"
+#include "http_request_processor/authentication/DirectoryPasswords.h"
 #include "http_request_processor/authentication/TarnelUserSessionIdCookie.h"
-#include "http_server_core/HttpRequest.h"
+#include "http_server_core/HttpRequestContext.h"
+#include "network_message_processor/NetworkMessageProcessor.h"
+#include "server/TarnelServer.h"
 #include "server/sessions/UserSessionPool.h"
 
+#include <QPointer>
 #include <QRegularExpression>
 
-UserAuthenticator::UserAuthenticator(const Engine* engine, const UserSessionPool* sessions)
-    : m_engine(engine),
-      m_sessions(sessions)
+namespace {
+
+JsonResponse noSuchUser(const QString& userName)
+{
+    return JsonResponse::unauthorized("No such user \"" + userName + '"');
+}
+
+UserAuthenticationResult admitWithPassword(const User& user)
+{
+    if (user.m_status != UserStatus::Active)
+        return JsonResponse::unauthorized("User status must be active for user \"" + user.m_userName + '"');
+    return Requester{user.m_userId, {}};
+}
+
+} // namespace
+
+UserAuthenticator::UserAuthenticator(const NetworkMessageProcessor* processor,
+                                     const UserSessionPool* sessions)
+    : m_engine(processor->server()->engine()),
+      m_sessions(sessions),
+      m_directoryPasswords(std::make_unique<DirectoryPasswords>(processor->server()))
 {
 }
 
-UserAuthenticationResult UserAuthenticator::authenticate(const HttpRequest& request) const
+UserAuthenticator::~UserAuthenticator() = default;
+
+void UserAuthenticator::authenticate(HttpRequestContext* context, const Receiver& receiver) const
 {
+    const HttpRequest& request = *context->request();
     const QString authorization = request.headers().headerValue(u"Authorization");
     if (!authorization.isEmpty())
-        return authenticateWithHeader(authorization);
+        return authenticateWithHeader(authorization, context, receiver);
 
     const QByteArray userSessionId = TarnelUserSessionIdCookie::getFrom(request);
     if (userSessionId.isEmpty())
-        return JsonResponse::badRequest(
-            "The Authorization HTTP-header or TarnelUserSessionId cookie expected");
-    return authenticateWithBearer(userSessionId);
+        return receiver(
+            JsonResponse::badRequest("The Authorization HTTP-header or TarnelUserSessionId cookie expected"));
+    receiver(authenticateWithBearer(userSessionId));
 }
 
-UserAuthenticationResult UserAuthenticator::authenticateWithHeader(const QString& authorization) const
+void UserAuthenticator::authenticateWithHeader(const QString& authorization, HttpRequestContext* context,
+                                               const Receiver& receiver) const
 {
     // The atomic group keeps a long run of blanks from being tried at each of its lengths.
     static const QRegularExpression form(R"(^\s*(\w+)(?>\s+(?=[^\r\n]))([^\r\n]+)$)");
     const QRegularExpressionMatch match = form.match(authorization);
     if (!match.hasMatch())
-        return JsonResponse::badRequest("Malformed the Authorization HTTP-header value");
+        return receiver(JsonResponse::badRequest("Malformed the Authorization HTTP-header value"));
 
     const QStringView scheme = match.capturedView(1);
     const QByteArray credentials = match.capturedView(2).toUtf8();
     if (scheme.compare(u"Basic", Qt::CaseInsensitive) == 0)
-        return authenticateWithLoginAndPassword(QByteArray::fromBase64(credentials));
+        return authenticateWithLoginAndPassword(QByteArray::fromBase64(credentials), context, receiver);
     if (scheme.compare(u"Bearer", Qt::CaseInsensitive) != 0)
-        return JsonResponse::badRequest("Unsupported Authorization scheme: " + scheme.toString());
+        return receiver(JsonResponse::badRequest("Unsupported Authorization scheme: " + scheme.toString()));
 
     const std::optional<QByteArray> bearer = ByteArrayUtil::fromSecretHex(credentials);
     if (!bearer)
-        return JsonResponse::badRequest("The Bearer must be in hex format");
-    return authenticateWithBearer(*bearer);
+        return receiver(JsonResponse::badRequest("The Bearer must be in hex format"));
+    receiver(authenticateWithBearer(*bearer));
 }
 
 UserAuthenticationResult UserAuthenticator::authenticateWithBearer(const QByteArray& bearer) const
@@ -77,23 +104,48 @@ UserAuthenticationResult UserAuthenticator::admitIfActive(const Requester& reque
     return requester;
 }
 
-// The directory is not asked. An account that it has made has an empty hash, which no password gives.
-UserAuthenticationResult
-UserAuthenticator::authenticateWithLoginAndPassword(const QByteArray& credentials) const
+void UserAuthenticator::authenticateWithLoginAndPassword(const QByteArray& credentials,
+                                                         HttpRequestContext* context,
+                                                         const Receiver& receiver) const
 {
     const qsizetype colon = credentials.indexOf(':');
     if (colon < 0)
-        return JsonResponse::unauthorized("Invalid authentication parameters");
+        return receiver(JsonResponse::unauthorized("Invalid authentication parameters"));
 
     const QString userName = QString::fromUtf8(credentials.first(colon));
+    const QString password = fromUtf8Exactly(credentials.sliced(colon + 1));
     const User user = m_engine->userEngine()->findUserByUserName(userName);
     if (user.isNull())
-        return JsonResponse::unauthorized("No such user \"" + userName + '"');
+        return receiver(noSuchUser(userName));
 
-    const QString hash = User::passwordHash(fromUtf8Exactly(credentials.sliced(colon + 1)));
-    if (!ByteArrayUtil::areSecretsEqual(hash.toUtf8(), user.m_passwordHash.toUtf8()))
+    // The stored hash may be that of a password revoked there.
+    if (user.m_properties.m_isUserFromDirectoryServer
+        && m_engine->serverPropertyEngine()->directoryServerOptions().m_isDirectoryServerEnabled) {
+        const auto answer = [=, this, context = QPointer(context)](LoginResponseStatus status) {
+            const auto judge = [&] { receiver(judgeByDirectory(userName, status)); };
+            if (context)
+                catchDatabaseFailure(m_engine, [&] { context->run(judge); });
+        };
+        return m_directoryPasswords->check(user, password, answer);
+    }
+
+    if (!ByteArrayUtil::areSecretsEqual(User::passwordHash(password).toUtf8(), user.m_passwordHash.toUtf8()))
+        return receiver(JsonResponse::unauthorized("Invalid password"));
+    receiver(admitWithPassword(user));
+}
+
+UserAuthenticationResult UserAuthenticator::judgeByDirectory(const QString& userName,
+                                                             LoginResponseStatus status) const
+{
+    switch (status.value()) {
+    case LoginResponseStatus::Success:
+        return admitWithPassword(m_engine->userEngine()->findUserByUserName(userName));
+    case LoginResponseStatus::NoSuchUserError:
+        return noSuchUser(userName);
+    case LoginResponseStatus::DirectoryServerInvalidCredentialsError:
         return JsonResponse::unauthorized("Invalid password");
-    if (user.m_status != UserStatus::Active)
-        return JsonResponse::unauthorized("User status must be active for user \"" + user.m_userName + '"');
-    return Requester{user.m_userId, {}};
+    default:
+        return JsonResponse(HttpResponseStatusCode::ServiceUnavailable,
+                            "The directory cannot check the password: " + status.name());
+    }
 }

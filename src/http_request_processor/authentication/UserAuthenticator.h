@@ -1,5 +1,6 @@
-// Finds out who sent a request. It keeps nothing, so a suspension, the end of a session and a new token take
-// effect with the next request. A request shows one of these, and the cookie counts only without the header:
+// Finds out who sent a request. It keeps nothing but what DirectoryPasswords does, so a suspension, the end
+// of a session and a new token take effect with the next request. A request shows one of these, and the
+// cookie counts only without the header:
 //
 //     Authorization: Bearer <the id of a user session, or a web API access token, in hex>
 //     Authorization: Basic <user name:password, in Base64>
@@ -9,10 +10,15 @@
 #include "http_request_processor/authentication/Requester.h"
 #include "http_request_processor/json/JsonResponse.h"
 
+#include <functional>
+#include <memory>
 #include <variant>
 
+class DirectoryPasswords;
 class Engine;
-class HttpRequest;
+class HttpRequestContext;
+class LoginResponseStatus;
+class NetworkMessageProcessor;
 class UserSessionPool;
 
 // The requester, or the answer with which he is turned away.
@@ -21,16 +27,25 @@ using UserAuthenticationResult = std::variant<Requester, JsonResponse>;
 class UserAuthenticator
 {
 public:
-    UserAuthenticator(const Engine* engine, const UserSessionPool* sessions);
+    using Receiver = std::function<void(const UserAuthenticationResult&)>;
 
-    UserAuthenticationResult authenticate(const HttpRequest& request) const;
+    UserAuthenticator(const NetworkMessageProcessor* processor, const UserSessionPool* sessions);
+    ~UserAuthenticator();
+
+    // The receiver is called at once, or later if the directory must be asked: then within the context's
+    // `run`, and not at all if the client has gone.
+    void authenticate(HttpRequestContext* context, const Receiver& receiver) const;
 
 private:
-    UserAuthenticationResult authenticateWithHeader(const QString& authorization) const;
+    void authenticateWithHeader(const QString& authorization, HttpRequestContext* context,
+                                const Receiver& receiver) const;
     UserAuthenticationResult authenticateWithBearer(const QByteArray& bearer) const;
-    UserAuthenticationResult authenticateWithLoginAndPassword(const QByteArray& credentials) const;
+    void authenticateWithLoginAndPassword(const QByteArray& credentials, HttpRequestContext* context,
+                                          const Receiver& receiver) const;
+    UserAuthenticationResult judgeByDirectory(const QString& userName, LoginResponseStatus status) const;
     UserAuthenticationResult admitIfActive(const Requester& requester) const;
 
     const Engine* const m_engine;
     const UserSessionPool* const m_sessions;
+    const std::unique_ptr<DirectoryPasswords> m_directoryPasswords;
 };

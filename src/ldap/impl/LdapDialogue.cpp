@@ -21,11 +21,9 @@ QByteArray bytesOf(const berval& value)
 }
 
 // As RFC 4515 allows for any byte: a backslash and two hexadecimal digits.
-QByteArray filterOf(const LdapSearchConfig& config)
+QByteArray escaped(const QString& value)
 {
-    const QByteArray value =
-        config.m_filterValue ? config.m_filterValue->toUtf8().toPercentEncoding({}, {}, '\\') : "*";
-    return '(' + config.m_filterAttribute.toLatin1() + '=' + value + ')';
+    return value.toUtf8().toPercentEncoding({}, {}, '\\');
 }
 
 } // namespace
@@ -107,11 +105,29 @@ LdapResult LdapDialogue::search(const LdapSearchConfig& config, const std::funct
     if (!isLdapAttributeName(config.m_filterAttribute))
         return {LdapResult::SearchFailed, "not the name of an attribute: " + config.m_filterAttribute};
 
+    if (!config.m_filterValues)
+        return searchAllPages(config, "*", onPageRequested);
+
+    LdapResult result{LdapResult::Success};
+    for (const QString& value : *config.m_filterValues) {
+        const LdapResult next = searchAllPages(config, escaped(value), onPageRequested);
+        for (const LdapSearchResultEntry& entry : next.m_entries)
+            result.m_entries.append({entry.m_dn, entry.m_attributes, value});
+        if (next.m_status != LdapResult::Success)
+            return {next.m_status, next.m_reason, result.m_entries};
+    }
+    return result;
+}
+
+LdapResult LdapDialogue::searchAllPages(const LdapSearchConfig& config, const QByteArray& filterValue,
+                                        const std::function<void()>& onPageRequested)
+{
+    const QByteArray filter = '(' + config.m_filterAttribute.toLatin1() + '=' + filterValue + ')';
     QList<LdapSearchResultEntry> entries;
     QByteArray cookie;
     do {
         onPageRequested();
-        const int code = searchPage(config, &cookie, &entries);
+        const int code = searchPage(config, filter, &cookie, &entries);
         if (LDAP_API_ERROR(code))
             return {LdapResult::SearchFailed, ldap_err2string(code)};
         if (code != LDAP_SUCCESS)
@@ -120,7 +136,7 @@ LdapResult LdapDialogue::search(const LdapSearchConfig& config, const std::funct
     return {.m_status = LdapResult::Success, .m_entries = entries};
 }
 
-int LdapDialogue::searchPage(const LdapSearchConfig& config, QByteArray* cookie,
+int LdapDialogue::searchPage(const LdapSearchConfig& config, const QByteArray& filter, QByteArray* cookie,
                              QList<LdapSearchResultEntry>* entries)
 {
     LDAPControl* controls[] = {nullptr, nullptr};
@@ -146,7 +162,7 @@ int LdapDialogue::searchPage(const LdapSearchConfig& config, QByteArray* cookie,
     LDAPMessage* answer = nullptr;
     const auto freeAnswer = qScopeGuard([&] { ldap_msgfree(answer); });
     const int code = ldap_search_ext_s(
-        m_ldap, qUtf8Printable(config.m_baseDn), LDAP_SCOPE_SUBTREE, filterOf(config), namePointers.data(),
+        m_ldap, qUtf8Printable(config.m_baseDn), LDAP_SCOPE_SUBTREE, filter, namePointers.data(),
         /*attrsonly=*/0, controls[0] ? controls : nullptr, nullptr, nullptr, LDAP_NO_LIMIT, &answer);
     if (LDAP_API_ERROR(code) || !answer)
         return code == LDAP_SUCCESS ? LDAP_LOCAL_ERROR : code;

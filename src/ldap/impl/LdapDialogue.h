@@ -21,10 +21,14 @@ public:
 private:
     Q_DISABLE_COPY_MOVE(LdapDialogue)
 
+    LdapResult searchAllPages(const LdapSearchConfig& config, const QByteArray& filterValue,
+                              const std::function<void()>& onPageRequested);
+
     // These give a result code of LDAP, or a negative one of libldap's own.
     int startTls(const QString& caBundlePath);
     int bind(const QString& dn, const QString& password);
-    int searchPage(const LdapSearchConfig& config, QByteArray* cookie, QList<LdapSearchResultEntry>* entries);
+    int searchPage(const LdapSearchConfig& config, const QByteArray& filter, QByteArray* cookie,
+                   QList<LdapSearchResultEntry>* entries);
     int readEntry(LDAPMessage* message, LdapSearchResultEntry* entry);
     int readCookie(LDAPMessage* answer, QByteArray* cookie);
 

@@ -16,18 +16,20 @@ constexpr int MaxLoggedNameLength = 256;
 } // namespace
 
 LoginViaDirectoryServerRoutine::LoginViaDirectoryServerRoutine(const QString& userName,
-                                                               const QString& password, Engine* engine,
+                                                               const QString& password, AfterProof afterProof,
+                                                               std::unique_ptr<Place> place, Engine* engine,
                                                                const TarnelServerConfig& config,
                                                                QObject* parent)
     : QObject(parent),
       m_userName(userName),
       m_password(password),
+      m_afterProof(afterProof),
       m_options(engine->serverPropertyEngine()->directoryServerOptions()),
       m_adminConfig(DirectoryAccess::clientConfig(m_options, config.m_caBundlePath)),
       m_synchronizer(engine, m_options.m_fieldMapping),
-      m_adminClient(m_adminConfig, DirectoryAccess::searchForUser(m_options, userName))
+      m_place(std::move(place))
 {
-    continueAfter(m_adminClient, &LoginViaDirectoryServerRoutine::onUserSearched);
+    connect(m_place.get(), &Place::given, this, &LoginViaDirectoryServerRoutine::searchUser);
 
     const auto giveUp = [this] { finish(LoginResponseStatus::DirectoryServerUnavailableError); };
     connect(new ServerPropertyWatcher(ServerPropertyType::DirectoryServerOptions, engine, this),
@@ -35,6 +37,14 @@ LoginViaDirectoryServerRoutine::LoginViaDirectoryServerRoutine(const QString& us
     connect(&m_timeLimit, &QTimer::timeout, this, giveUp);
     m_timeLimit.setTimerType(Qt::PreciseTimer);
     m_timeLimit.start(config.m_delays.directoryLoginMs);
+}
+
+void LoginViaDirectoryServerRoutine::searchUser()
+{
+    if (!m_isDone)
+        continueAfter(
+            m_adminClient.emplace(m_adminConfig, DirectoryAccess::searchForUser(m_options, m_userName)),
+            &LoginViaDirectoryServerRoutine::onUserSearched);
 }
 
 void LoginViaDirectoryServerRoutine::continueAfter(const LdapClient& client, Step step)
@@ -81,7 +91,7 @@ void LoginViaDirectoryServerRoutine::bindAsUser(const LdapSearchResultEntry& ent
     LdapClientConfig config = m_adminConfig;
     config.m_bindDn = entry.m_dn;
     config.m_password = m_password;
-    m_attributes = entry.m_attributes;
+    m_entry = entry;
     continueAfter(m_userClient.emplace(config), &LoginViaDirectoryServerRoutine::onUserBound);
 }
 
@@ -94,8 +104,37 @@ void LoginViaDirectoryServerRoutine::onUserBound(const LdapResult& result)
         return finish(LoginResponseStatus::DirectoryServerUnavailableError);
     }
 
+    if (m_afterProof == KeepStoredUser)
+        return finish(LoginResponseStatus::Success);
+
+    const QString accountName = m_synchronizer.findAccountName({m_userName});
+    if (!accountName.isEmpty())
+        return synchronize(accountName);
+    m_otherAccountName = m_synchronizer.findAccountName(
+        m_entry.m_attributes.textsOfAllVariants(m_options.m_attrNameForUserAuth));
+    if (m_otherAccountName.isEmpty())
+        return synchronize(m_userName.toLower());
+
+    // People can often edit their own entry, and give themselves a name that somebody else has.
+    continueAfter(m_otherAccountClient.emplace(
+                      m_adminConfig, DirectoryAccess::searchForExistence(m_options, {m_otherAccountName})),
+                  &LoginViaDirectoryServerRoutine::onOtherAccountSearched);
+}
+
+void LoginViaDirectoryServerRoutine::onOtherAccountSearched(const LdapResult& result)
+{
+    if (result.m_status != LdapResult::Success)
+        return finish(LoginResponseStatus::DirectoryServerUserSearchError);
+    const bool isHis = result.m_entries.size() == 1 && result.m_entries.first().m_dn == m_entry.m_dn;
+    if (!isHis)
+        m_otherAccountName.clear();
+    synchronize(isHis ? m_otherAccountName : m_userName.toLower());
+}
+
+void LoginViaDirectoryServerRoutine::synchronize(const QString& accountName)
+{
     using Outcome = DirectoryServerUserSynchronizerUtil::Outcome;
-    switch (m_synchronizer.sync(m_userName.toLower(), m_attributes, User::passwordHash(m_password))) {
+    switch (m_synchronizer.sync(accountName, m_entry.m_attributes, User::passwordHash(m_password))) {
     case Outcome::Synchronized:
         return finish(LoginResponseStatus::Success);
     case Outcome::NameOfLocalUser: // who was created during the bind
@@ -111,7 +150,7 @@ void LoginViaDirectoryServerRoutine::finish(LoginResponseStatus status)
     if (std::exchange(m_isDone, true))
         return;
     deleteLater();
-    emit done(status);
+    emit done(status, m_otherAccountName.isEmpty() ? m_userName : m_otherAccountName);
 }
 
 QString LoginViaDirectoryServerRoutine::searchQuery() const

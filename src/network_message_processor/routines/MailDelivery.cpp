@@ -20,9 +20,10 @@ SmtpClientConfig clientConfigOf(const SmtpServerOptions& options, const QString&
 
 } // namespace
 
-MailDelivery::MailDelivery(const EmailMessage& message, Engine* engine, const TarnelServerConfig& config,
-                           QObject* parent)
+MailDelivery::MailDelivery(const EmailMessage& message, std::unique_ptr<Place> place, Engine* engine,
+                           const TarnelServerConfig& config, QObject* parent)
     : QObject(parent),
+      m_place(std::move(place)),
       m_client(clientConfigOf(engine->serverPropertyEngine()->smtpServerOptions(), config.m_caBundlePath))
 {
     connect(&m_client, &SmtpClient::mailMessageSendingFinished, this, [this](SmtpClientError error) {
@@ -33,15 +34,23 @@ MailDelivery::MailDelivery(const EmailMessage& message, Engine* engine, const Ta
     m_timeLimit.setTimerType(Qt::PreciseTimer);
     m_timeLimit.start(config.m_delays.mailMs);
 
-    const auto giveUp = [this] {
-        QTimer::singleShot(0, this,
-                           [this] { finish(Outcome::NotBegun, SmtpClientError::InconsistentStateError); });
-    };
-    const auto begin = [this, message, giveUp] {
-        if (!m_client.send(message))
+    const auto begin = [this, message] {
+        if (!m_isFinished && !m_client.send(message))
             giveUp();
     };
-    engine->commitQueue()->afterCommit(this, begin, giveUp);
+    const auto beginAfterCommit = [this, begin, engine] {
+        engine->commitQueue()->afterCommit(this, begin, [this] { giveUp(); });
+    };
+    if (m_place)
+        connect(m_place.get(), &Place::given, this, beginAfterCommit);
+    else
+        beginAfterCommit();
+}
+
+void MailDelivery::giveUp()
+{
+    QTimer::singleShot(0, this,
+                       [this] { finish(Outcome::NotBegun, SmtpClientError::InconsistentStateError); });
 }
 
 void MailDelivery::finish(Outcome outcome, SmtpClientError error)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "email_kit/SmtpClient.h"
+#include "network_message_processor/routines/LimitedPlaces.h"
 
 #include <QTimer>
 
@@ -16,16 +17,19 @@ class MailDelivery : public QObject
 public:
     enum class Outcome { Sent, Failed, NotBegun, TimedOut };
 
-    MailDelivery(const EmailMessage& message, Engine* engine, const TarnelServerConfig& config,
-                 QObject* parent);
+    // If it needs a place, the wait for that counts for its time.
+    MailDelivery(const EmailMessage& message, std::unique_ptr<Place> place, Engine* engine,
+                 const TarnelServerConfig& config, QObject* parent);
 
 signals:
     // Once, and later than the construction. Only Sent comes with NoError.
     void finished(MailDelivery::Outcome outcome, SmtpClientError error);
 
 private:
+    void giveUp();
     void finish(Outcome outcome, SmtpClientError error);
 
+    const std::unique_ptr<Place> m_place;
     SmtpClient m_client;
     QTimer m_timeLimit;
     bool m_isFinished = false;

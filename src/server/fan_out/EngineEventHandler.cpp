@@ -18,6 +18,11 @@ using namespace client_server_protocol;
 
 namespace {
 
+// Pictures are meant to reach a client on an ordinary line before long, and chat with them. A directory can
+// bring thousands at once.
+constexpr qint64 PictureBytesPerSecond = 128 * 1024;
+constexpr qint64 LongestWayOfPicturesMs = 10'000;
+
 // Clients are told "no picture" by an empty one.
 template<class Picture>
 Picture orEmptyPicture(const Picture& picture, qint64 ownerId)
@@ -172,6 +177,11 @@ void EngineEventHandler::handleDeletedAttachment(const AttachmentDeletedEngineEv
 void EngineEventHandler::sendUserPictureChangedEvent(qint64 userId)
 {
     const UserPicture picture = m_engine->userPictureEngine()->findUserPictureByUserId(userId);
+    const qint64 wayMs = std::max<qint64>(m_arrivalOfPictures.remainingTime(), 0);
+    if (!picture.isNull() && wayMs > LongestWayOfPicturesMs)
+        return m_dataSync.sendToUsers(m_engine->userEngine()->usersToNotifyAboutUserEvent(userId));
+
+    m_arrivalOfPictures.setRemainingTime(wayMs + picture.m_imageData.size() * 1000 / PictureBytesPerSecond);
     m_select->connectionsOfObservingUsers(userId).sendToAll(
         UserPictureChangedEvent(orEmptyPicture(picture, userId)), IfWritesLost::Drop);
 }

@@ -1,6 +1,7 @@
 // Carries every stored change to the clients that may see it. Messages, attachments and pictures go out as
 // they are: before the answer to the request that caused the change, but never before its commit. For users,
-// rooms and memberships there is only the order to synchronise.
+// rooms and memberships there is only the order to synchronise, and so there is for more pictures of users
+// than a client can take at once.
 #pragma once
 
 #include "server/fan_out/DataSyncRequiredEventSender.h"
@@ -50,4 +51,5 @@ private:
     ReadMarkJoiner m_readMarks;
     DeletedMessagesSender m_deletedMessages;
     const ServerPropertyChangedEngineEventHandler m_serverPropertyHandler;
+    QDeadlineTimer m_arrivalOfPictures; // of all so far, at a client on an ordinary line
 };

@@ -43,6 +43,14 @@ protected:
         return tryLogin("ann", "ann-secret");
     }
 
+    QStringList allNames() const
+    {
+        QStringList names;
+        for (const User& user : engine()->userEngine()->allUsers())
+            names.append(user.m_userName);
+        return names;
+    }
+
     User user(const QString& name) const { return engine()->userEngine()->findUserByUserName(name); }
 
     DirectoryPeer m_directory;
@@ -117,6 +125,51 @@ TEST_F(DirectoryLogin, stillHeedsTheExactNameAndTheStatusOfTheStoredUser)
     EXPECT_EQ(tryLogin("ann", "ann-secret"), "AccountIsNotActiveError");
 }
 
+TEST_F(DirectoryLogin, findsTheOneAccountUnderAllNamesOfItsOwner)
+{
+    const QStringList names = m_directory.addPeopleWithOtherSpellings();
+    for (const QString& name : names)
+        EXPECT_EQ(tryLogin(name, name + "-secret"), "Success") << name.toStdString();
+    EXPECT_EQ(tryLogin("first", "second-secret"), "Success");
+    EXPECT_EQ(tryLogin("capital ", "capital-secret"), "Success");
+    EXPECT_EQ(allNames(), names);
+
+    User second = user("second");
+    second.m_userName = "Second";
+    ASSERT_TRUE(engine()->userEngine()->updateUser(second));
+    EXPECT_EQ(tryLogin("Second", "second-secret"), "Success");
+    EXPECT_EQ(tryLogin("second", "second-secret"), "NoSuchUserError");
+    EXPECT_EQ(allNames().size(), names.size());
+}
+
+TEST_F(DirectoryLogin, givesNobodyAnAccountWhoseNameHeHasOnlyAddedToHisOwn)
+{
+    EXPECT_EQ(tryLogin("ann", "ann-secret"), "Success");
+    const User ann = user("ann");
+    m_directory.addPeople({"mallory"});
+    m_directory.replace("mallory", "uid", {"mallory", "ann"});
+    EXPECT_EQ(tryLogin("mallory", "mallory-secret"), "Success");
+    EXPECT_EQ(user("ann"), ann);
+    EXPECT_THAT(allNames(), ElementsAre("ann", "mallory"));
+}
+
+TEST_F(DirectoryLogin, letsEverybodyInWhoComesAtOnce)
+{
+    const int count = 80; // more than there are places
+    QStringList names;
+    for (int i = 0; i < count; ++i)
+        names.append("user" + QString::number(i));
+    m_directory.addPeople(names);
+
+    QList<TestClient*> clients;
+    for (int i = 0; i < count; ++i)
+        clients.append(&connectClient());
+    for (int i = 0; i < count; ++i)
+        clients[i]->send(LoginRequest(1, names[i], names[i] + "-secret", ClientType::Windows, "", false));
+    for (TestClient* client : clients)
+        EXPECT_EQ(client->waitFor<LoginResponse>().status(), LoginResponseStatus::Success);
+}
+
 TEST_F(DirectoryLogin, tellsWhatIsWrongWithTheDirectory)
 {
     EXPECT_EQ(tryLoginWith([](auto& options) { options.m_adminPassword = "wrong-secret"; }),
@@ -141,7 +194,7 @@ TEST_F(DirectoryLogin, tellsWhatIsWrongWithTheDirectory)
     EXPECT_FALSE(m_log.contains("no answer in time"));
 }
 
-TEST_F(DirectoryLogin, thirtyTwoWaitAtMostAndAChangeOfTheOptionsAnswersEachOnce)
+TEST_F(DirectoryLogin, ofOneClientThirtyTwoWaitAtMostAndAChangeOfTheOptionsAnswersEachOnce)
 {
     const FaultyPeer silent(FaultyPeer::FallsSilent);
     DirectoryServerOptions toSilent = m_options;
@@ -152,6 +205,12 @@ TEST_F(DirectoryLogin, thirtyTwoWaitAtMostAndAChangeOfTheOptionsAnswersEachOnce)
     for (int id = 1; id <= 40; ++id)
         stranger.send(LoginRequest(id, "ann", "ann-secret", ClientType::Windows, "", false));
     ASSERT_TRUE(waitUntil([&] { return silent.openCount() == 32 && stranger.inbox().size() == 8; }));
+
+    TestClient& next = connectClient();
+    for (int id = 1; id <= 2; ++id)
+        next.send(LoginRequest(id, "ann", "ann-secret", ClientType::Windows, "", false));
+    EXPECT_EQ(next.waitFor<LoginResponse>().requestId(), 2); // the first stands in line
+    EXPECT_EQ(silent.acceptedCount(), 32);
 
     use(m_options);
     ASSERT_TRUE(waitUntil([&] { return silent.openCount() == 0; }));

@@ -224,6 +224,23 @@ TEST_F(Mail, givesUpOnAServerThatIsSilentOrAbsent)
     EXPECT_TRUE(waitUntil([&] { return silent.openCount() == 0; }));
 }
 
+TEST_F(Mail, reachesEverybodyWhoAsksAtOnce)
+{
+    const int count = 40; // more than there are places
+    QList<TestClient*> clients;
+    for (int i = 0; i < count; ++i)
+        clients.append(&connectClient());
+    for (int i = 0; i < count; ++i) {
+        const QString name = "user" + QString::number(i);
+        clients[i]->send(SendEmailAddressVerificationCodeRequest(1, name, name + "@example.org"));
+    }
+    for (TestClient* client : clients)
+        EXPECT_EQ(client->waitFor<SendEmailAddressVerificationCodeResponse>()
+                      .sendEmailAddressVerificationCodeError(),
+                  SendEmailAddressVerificationCodeError::NoError);
+    EXPECT_EQ(m_peer.mails().size(), count);
+}
+
 TEST_F(Mail, strangersHoldSixteenConnectionsAtMostAndNotBeyondTheServersEnd)
 {
     config().m_delays.mailMs = 600'000;

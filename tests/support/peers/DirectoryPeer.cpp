@@ -102,11 +102,24 @@ void DirectoryPeer::addPeople(const QStringList& names, const QString& moreLdifL
 {
     QString ldif;
     for (const QString& name : names) {
-        ldif +=
-            QString("dn: %1\nobjectClass: inetOrgPerson\nuid: %2\nsn: Doe\nuserPassword: %2-secret\n%3\n\n")
-                .arg(dnOf(name), name, moreLdifLines);
+        ldif += QString("dn: %1\nobjectClass: inetOrgPerson\nuid: %2\nsn: Doe\nstreet: Main Street 1\n"
+                        "userPassword: %2-secret\n%3\n\n")
+                    .arg(dnOf(name), name, moreLdifLines);
     }
     change(ldif);
+}
+
+QStringList DirectoryPeer::addPeopleWithOtherSpellings()
+{
+    const QStringList names{"capital", "blank", "wide", "language", "second"};
+    addPeople(names);
+    replace("capital", "uid", {"CAPITAL"});
+    replace("blank", "uid", {"blank "});
+    replace("wide", "uid", {"ｗｉｄｅ"});
+    replace("language", "uid", {});
+    replace("language", "uid;lang-en", {"language"});
+    replace("second", "uid", {"first", "second"});
+    return names;
 }
 
 void DirectoryPeer::remove(const QString& name)

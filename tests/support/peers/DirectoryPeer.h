@@ -1,5 +1,6 @@
 // A real directory on this machine, slapd, with a plain port and one for TLS. Like many, it takes an empty
-// password for any name, and limits how many entries it gives at once.
+// password for any name, limits how many entries it gives at once, and has its own idea of which names are
+// the same.
 //
 //     DirectoryPeer directory;
 //     directory.addPeople({"ann", "bob"});
@@ -31,9 +32,15 @@ public:
     quint16 tlsPort() const { return m_tlsPort; }
     QString caBundlePath() const { return m_certificate.certificatePath(); }
 
-    // A person's "cn" and "uid" are his name, his password is the name and "-secret", his "sn" is "Doe".
+    // A person's "cn" and "uid" are his name, his password is the name and "-secret", his "sn" is "Doe", and
+    // his "street", which is also called "streetAddress", is "Main Street 1".
     static QString dnOf(const QString& name) { return "cn=" + name + ",dc=example,dc=org"; }
     void addPeople(const QStringList& names, const QString& moreLdifLines = {});
+
+    // Whose names are written in other ways than those by which they log in, which this gives: in capitals,
+    // with a blank at the end, in full width, for one language only, and behind another name.
+    QStringList addPeopleWithOtherSpellings();
+
     void remove(const QString& name);
     // Without values it removes the attribute.
     void replace(const QString& name, const QString& attribute, const QByteArrayList& values);

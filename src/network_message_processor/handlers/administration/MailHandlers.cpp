@@ -6,6 +6,7 @@
 #include "engine/Engine.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "engine/users/UserEngine.h"
+#include "network/TcpConnection.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
 #include "network_message_processor/routines/EmailAddressVerificationDataPool.h"
@@ -18,10 +19,6 @@ namespace {
 using CodeError = SendEmailAddressVerificationCodeError;
 using CodeRequest = SendEmailAddressVerificationCodeRequest;
 using CodeResponse = SendEmailAddressVerificationCodeResponse;
-
-// Anybody can ask for a code, and each mail has a connection and a thread.
-constexpr int MaxVerificationMailsAtOnce = 16;
-constexpr QLatin1StringView VerificationMailName("verification mail");
 
 // Twice what an address can have.
 constexpr qsizetype MaxRecipientLength = 512;
@@ -82,16 +79,15 @@ void sendVerificationCode(const CodeRequest& request, const RequestContext& cont
         return reply.send(CodeResponse(requestId, error, QString()));
     if (!isFitForRecipient(request.userName()) || !isFitForRecipient(request.emailAddress()))
         return reply.send(codeResponseOf(requestId, SmtpClientError::InconsistentStateError));
-    if (server->findChildren<MailDelivery*>(VerificationMailName, Qt::FindDirectChildrenOnly).size()
-        >= MaxVerificationMailsAtOnce)
+    std::unique_ptr<Place> place = context.verificationMails()->ask(context.findRequesterConnection());
+    if (!place)
         return reply.send(timedOut);
 
     // The code holds whatever becomes of the mail, which may arrive although we have given up on it.
     const QString code = context.verificationCodes()->insert(request.userName(), request.emailAddress());
     const SmtpServerOptions options = context.engine()->serverPropertyEngine()->smtpServerOptions();
-    auto* delivery = new MailDelivery(verificationMail(request, code, options), context.engine(),
-                                      server->config(), /*parent=*/server);
-    delivery->setObjectName(VerificationMailName);
+    auto* delivery = new MailDelivery(verificationMail(request, code, options), std::move(place),
+                                      context.engine(), server->config(), /*parent=*/server);
     QObject::connect(
         delivery, &MailDelivery::finished,
         [=, reply = std::move(reply)](MailDelivery::Outcome outcome, SmtpClientError error) mutable {
@@ -127,8 +123,9 @@ void sendTestEmail(const SendTestEmailRequest& request, const RequestContext& co
     if (!EmailAddressInputValidator().validate(request.recipientEmailAddress()).m_isValid)
         return reply.send(SendTestEmailResponse(requestId, QString("Invalid SMTP Recipient Email address")));
 
-    auto* delivery = new MailDelivery(testMail(request.recipientEmailAddress(), options), context.engine(),
-                                      context.server()->config(), /*parent=*/context.server());
+    auto* delivery =
+        new MailDelivery(testMail(request.recipientEmailAddress(), options), /*place=*/nullptr,
+                         context.engine(), context.server()->config(), /*parent=*/context.server());
     QObject::connect(
         delivery, &MailDelivery::finished,
         [=, reply = std::move(reply)](MailDelivery::Outcome outcome, SmtpClientError error) mutable {

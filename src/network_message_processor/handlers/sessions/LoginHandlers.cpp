@@ -26,9 +26,6 @@ namespace {
 
 constexpr int WebApiAccessTokenSize = 16;
 
-// Anybody can start one, and each has a connection and a thread.
-constexpr int MaxDirectoryLoginsAtOnce = 32;
-
 // A client may send the hash in place of the password. An account without a hash has no password at all, not
 // an empty one.
 bool isPasswordOf(const User& user, const QString& password)
@@ -144,10 +141,10 @@ auto lastResort(const LoginRequest& request, const RequestContext& context, Repl
     return qScopeGuard([&] { refuse(reply, LoginResponseStatus::UnknownError, request, context); });
 }
 
-void loginViaLocalDatabase(const LoginRequest& request, const RequestContext& context,
-                           Reply<LoginResponse>& reply)
+void loginViaLocalDatabase(const QString& userName, const LoginRequest& request,
+                           const RequestContext& context, Reply<LoginResponse>& reply)
 {
-    const User user = context.engine()->userEngine()->findUserByUserName(request.userName());
+    const User user = context.engine()->userEngine()->findUserByUserName(userName);
     const LoginResponseStatus status = checkCredentials(user, request.password());
     if (status != LoginResponseStatus::Success)
         return refuse(reply, status, request, context);
@@ -168,17 +165,19 @@ void loginViaDirectoryServer(const LoginRequest& request, const RequestContext& 
         return refuseWith(LoginResponseStatus::DirectoryServerInvalidCredentialsError);
     if (request.clientDeviceToken().size() > MaxDeviceTokenLength)
         return refuseWith(LoginResponseStatus::UnknownError);
-    if (server->findChildren<LoginViaDirectoryServerRoutine*>(Qt::FindDirectChildrenOnly).size()
-        >= MaxDirectoryLoginsAtOnce)
+    std::unique_ptr<Place> place = context.directoryLogins()->ask(context.findRequesterConnection());
+    if (!place)
         return refuseWith(LoginResponseStatus::DirectoryServerUnavailableError);
 
-    auto* routine = new LoginViaDirectoryServerRoutine(request.userName(), request.password(),
-                                                       context.engine(), server->config(), /*parent=*/server);
+    auto* routine = new LoginViaDirectoryServerRoutine(
+        request.userName(), request.password(), LoginViaDirectoryServerRoutine::SynchronizeUser,
+        std::move(place), context.engine(), server->config(), /*parent=*/server);
     QObject::connect(routine, &LoginViaDirectoryServerRoutine::done,
-                     [request, context, reply = std::move(reply)](LoginResponseStatus status) mutable {
+                     [request, context, reply = std::move(reply)](LoginResponseStatus status,
+                                                                  const QString& userName) mutable {
                          const auto guard = lastResort(request, context, reply);
                          if (status == LoginResponseStatus::Success)
-                             loginViaLocalDatabase(request, context, reply);
+                             loginViaLocalDatabase(userName, request, context, reply);
                          else
                              refuse(reply, status, request, context);
                      });
@@ -190,7 +189,7 @@ void runLogin(const LoginRequest& request, const RequestContext& context, Reply<
     if (belongsToDirectory(request.userName(), context.engine()))
         loginViaDirectoryServer(request, context, reply);
     else
-        loginViaLocalDatabase(request, context, reply);
+        loginViaLocalDatabase(request.userName(), request, context, reply);
 }
 
 void login(const LoginRequest& request, const RequestContext& context, Reply<LoginResponse> reply)
