@@ -12,7 +12,8 @@
 //     void handler(const Request&, const RequestContext&, Reply<Response>);   // answers later: see Reply.h
 //     void handler(const Message&, const RequestContext&);                    // for what is no request
 //
-// Message and context are gone after the call. A DataLayerException may pass: the client is told.
+// Message and context are gone after the call. A DataLayerException may pass: the client is told. So he is,
+// in place of the call, if he sends more than the limits of the message's fields allow.
 #pragma once
 
 #include "client_server_protocol/Request.h"
@@ -60,12 +61,25 @@ AnyReply::ErrorResponseFactory errorResponseFactory()
     }
 }
 
+// The message as its handler gets it. Null, after an answer, if it brings more than its fields take.
+template<class M>
+const M* admit(const NetworkMessage& message, AnyReply& reply)
+{
+    const M* admitted = message.as<M>();
+    const char* refusal = admitted->checkSizes().m_refusal;
+    if (!refusal)
+        return admitted;
+    reply.refuse(refusal);
+    return nullptr;
+}
+
 template<std::derived_from<Request> Q, std::derived_from<Response> R>
 HandlerRow rowOf(R (*handler)(const Q&, const RequestContext&))
 {
     const auto call = [handler](const NetworkMessage& message, const RequestContext& context,
                                 AnyReply&& reply) {
-        Reply<R>(std::move(reply)).send(handler(*message.as<Q>(), context));
+        if (const Q* request = admit<Q>(message, reply))
+            Reply<R>(std::move(reply)).send(handler(*request, context));
     };
     return {.m_type = Q::Type, .m_handler = call, .m_createErrorResponse = errorResponseFactory<R>()};
 }
@@ -75,7 +89,8 @@ HandlerRow rowOf(void (*handler)(const Q&, const RequestContext&, Reply<R>))
 {
     const auto call = [handler](const NetworkMessage& message, const RequestContext& context,
                                 AnyReply&& reply) {
-        handler(*message.as<Q>(), context, Reply<R>(std::move(reply)));
+        if (const Q* request = admit<Q>(message, reply))
+            handler(*request, context, Reply<R>(std::move(reply)));
     };
     return {.m_type = Q::Type, .m_handler = call, .m_createErrorResponse = errorResponseFactory<R>()};
 }
@@ -86,8 +101,10 @@ HandlerRow rowOf(void (*handler)(const M&, const RequestContext&))
     static_assert(!std::derived_from<M, Request>, "A request needs a response");
     const auto call = [handler](const NetworkMessage& message, const RequestContext& context,
                                 AnyReply&& reply) {
-        handler(*message.as<M>(), context);
-        reply.dismiss();
+        if (const M* admitted = admit<M>(message, reply)) {
+            handler(*admitted, context);
+            reply.dismiss();
+        }
     };
     return {.m_type = M::Type, .m_handler = call};
 }
