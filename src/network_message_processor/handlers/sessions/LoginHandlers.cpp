@@ -1,6 +1,7 @@
 // How a user proves who he is: a login, which gives a session, the logout, and the token for the web API.
 #include "client_server_protocol/messages/Connection.h"
 #include "client_server_protocol/messages/Login.h"
+#include "client_server_protocol/messages/PushNotifications.h"
 #include "common/ByteArrayUtil.h"
 #include "common/CommitQueue.h"
 #include "common/RandomUtil.h"
@@ -136,7 +137,7 @@ void loginViaLocalDatabase(const LoginRequest& request, const RequestContext& co
     const LoginResponseStatus status = checkCredentials(user, request.password());
     if (status != LoginResponseStatus::Success)
         return reply.send(refusalOf(request, status, context));
-    if (request.clientDeviceToken().size() > MaxDeviceTokenLength)
+    if (DeviceTokenLimit.refusalOf(request.clientDeviceToken()))
         return reply.send(refusalOf(request, LoginResponseStatus::UnknownError, context));
     admit(user, request, context, reply);
 }
@@ -151,7 +152,7 @@ void loginViaDirectoryServer(const LoginRequest& request, const RequestContext& 
         return refuse(LoginResponseStatus::NoSuchUserError);
     if (request.password().size() > MaxCredentialLength)
         return refuse(LoginResponseStatus::DirectoryServerInvalidCredentialsError);
-    if (request.clientDeviceToken().size() > MaxDeviceTokenLength)
+    if (DeviceTokenLimit.refusalOf(request.clientDeviceToken()))
         return refuse(LoginResponseStatus::UnknownError);
     if (server->findChildren<LoginViaDirectoryServerRoutine*>(Qt::FindDirectChildrenOnly).size()
         >= MaxDirectoryLoginsAtOnce)

@@ -6,7 +6,6 @@
 #include "engine/Engine.h"
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
-#include "engine/users/ProfileLimit.h"
 #include "engine/users/UserEngine.h"
 #include "network_message_processor/LongWork.h"
 #include "network_message_processor/gate/GateRules.h"
@@ -32,7 +31,7 @@ constexpr int RandomPasswordByteCount = 16;
 bool isTooLarge(const UserToImport& entry)
 {
     return entry.m_userName.size() > MaxCredentialLength || entry.m_password.size() > MaxCredentialLength
-           || isProfileTooLarge(entry.m_properties)
+           || ProfileLimit.refusalOf(entry.m_properties)
            || entry.m_regularInRooms.size() + entry.m_moderatorInRooms.size() > MaxRoomsOfAnEntry;
 }
 
