@@ -8,11 +8,13 @@
 // The class's name must stand in the table of message types. Events, broadcasts and commands are all
 // declared with EVENT. A BARE_RESPONSE does not send its error.
 // A message that needs members of its own is written as a class, with REQUEST_FIELDS and so on as the
-// first thing in it. common/FieldList.h has the options of a field.
+// first thing in it. common/FieldList.h has the options of a field. In what a client sends, every text needs
+// a `.limit`: see common/SizeLimit.h.
 #pragma once
 
 #include "client_server_protocol/Request.h"
 #include "client_server_protocol/Response.h"
+#include "client_server_protocol/SizeCheck.h"
 #include "common/FieldList.h"
 #include "common/Secret.h"
 
@@ -76,6 +78,13 @@ public:                                                                         
     {                                                                                                     \
         Name message;                                                                                     \
         return message.read(args) ? message : Name();                                                     \
+    }                                                                                                     \
+    template<class = void>                                                                                \
+    SizeCheck checkSizes() const                                                                          \
+    {                                                                                                     \
+        SizeCheck check;                                                                                  \
+        eachField(*this, check);                                                                          \
+        return check;                                                                                     \
     }                                                                                                     \
     std::unique_ptr<NetworkMessage> clone() const override;                                               \
                                                                                                           \

@@ -13,6 +13,9 @@ public:
     qint32 requestId() const { return m_requestId; }
     const ResponseError& error() const { return m_error; }
 
+    // False if the error stays at home: the list has no item for it.
+    virtual bool hasErrorItem() const { return true; }
+
 protected:
     explicit Response(NetworkMessageType type) : NetworkMessage(type, true) {}
     Response(NetworkMessageType type, qint32 requestId, const ResponseError& error)
@@ -23,8 +26,6 @@ protected:
     }
 
 private:
-    virtual bool hasErrorItem() const { return true; }
-
     void writeHead(ArgList& args) const final;
     void readHead(ArgReader& reader) final;
     ToStringHelper beginLogText() const final;
@@ -33,14 +34,13 @@ private:
     ResponseError m_error;
 };
 
-// A response whose error stays at home: the list has no item for it.
 class BareResponse : public Response
 {
+public:
+    bool hasErrorItem() const final { return false; }
+
 protected:
     using Response::Response;
-
-private:
-    bool hasErrorItem() const final { return false; }
 };
 
 } // namespace client_server_protocol

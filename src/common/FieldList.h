@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/ForEach.h"
+#include "common/SizeLimit.h"
 
 #include <QtGlobal>
 
@@ -23,6 +24,9 @@ struct FieldOptions
     const char* sizeAs = nullptr;   // "size()" prints m_name.size() in place of the value
     bool isHidden = false;          // it is not printed
     bool isLoggedAfterNext = false; // it is printed behind the field that follows it
+
+    // For texts, bytes and whatever holds some, in messages that clients send
+    SizeLimit limit = SizeLimit();
 };
 
 template<int n>

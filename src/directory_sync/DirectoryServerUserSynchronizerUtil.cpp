@@ -3,11 +3,10 @@
 #include "common/TimeUtil.h"
 #include "common/validators/UserNameInputValidator.h"
 #include "engine/Engine.h"
-#include "engine/PictureLimit.h"
 #include "engine/users/NewUser.h"
-#include "engine/users/ProfileLimit.h"
 #include "engine/users/UserEngine.h"
 #include "engine/users/UserPictureEngine.h"
+#include "model/SizeLimits.h"
 
 namespace {
 
@@ -109,7 +108,7 @@ auto DirectoryServerUserSynchronizerUtil::sync(const QString& userName, const Ld
     User user = stored.isNull() ? newUser(users, userName, /*passwordHash=*/QString()) : stored;
     user.m_properties.m_isUserFromDirectoryServer = true;
     const UserProperties mapped = withMappedFields(user.m_properties, attributes, m_mapping);
-    if (isProfileTooLarge(mapped))
+    if (ProfileLimit.refusalOf(mapped))
         qWarning() << "The directory's profile of" << userName << "is too large. Ignored.";
     else
         user.m_properties = mapped;
@@ -133,7 +132,7 @@ void DirectoryServerUserSynchronizerUtil::syncPicture(const User& user,
 {
     const QByteArray image = attributes.values(m_mapping.value(UserPropertyKey::UserAvatar)).value(0);
     UserPictureEngine* pictures = m_engine->userPictureEngine();
-    if (image.size() > MaxPictureSize)
+    if (PictureLimit.refusalOf(image))
         qWarning() << "The directory's picture of" << user.m_userName << "is too large. Ignored.";
     else if (!image.isEmpty() && image != pictures->findUserPictureByUserId(user.m_userId).m_imageData)
         pictures->createOrUpdateUserPicture(user.m_userId, image, UserPictureProperties());

@@ -2,20 +2,24 @@
 // The type follows from the handler's first parameter, so a new request is one function and one row in the
 // list of its family (handlers/Families.h):
 //
-//     RenamePublicRoomResponse renameRoom(const RenamePublicRoomRequest& request, const RequestContext&
-//     context);
+//     RenamePublicRoomResponse rename(const RenamePublicRoomRequest& request, const RequestContext& context);
 //
-//     on(gate::moderateRoom, renameRoom),
+//     on(gate::moderateRoom, rename),
 //
 // The rules stand in gate/GateRules.h. The form of a handler says how long it may take:
 //
-//     Response handler(const Request&, const RequestContext&);     // a few milliseconds, whatever is asked
-//     for Reading<Response> handler(Request, RequestContext);          // long, but it writes nothing
-//     Writing<Response> handler(Request, RequestContext);          // long: LongRequest.h has these two
-//     void handler(const Request&, const RequestContext&, Reply<Response>);  // answered by somebody else
-//     later void handler(const Message&, const RequestContext&);                   // for what is no request
+//     Response handler(const Request&, const RequestContext&);
+//         A few milliseconds, whatever is asked for.
+//     Reading<Response> handler(Request, RequestContext);
+//     Writing<Response> handler(Request, RequestContext);
+//         As long as it likes: it gives way to others. See LongRequest.h.
+//     void handler(const Request&, const RequestContext&, Reply<Response>);
+//         Somebody else will have the answer. See Reply.h.
+//     void handler(const Message&, const RequestContext&);
+//         For what is no request.
 //
-// References are gone after the call. A DataLayerException may pass: the client is told.
+// Message and context are gone after the call. A DataLayerException may pass: the client is told. So he is,
+// in place of the call, if he sends more than the limits of the message's fields allow.
 #pragma once
 
 #include "client_server_protocol/Request.h"
@@ -64,60 +68,68 @@ AnyReply::ErrorResponseFactory errorResponseFactory()
     }
 }
 
+// The message as its handler gets it. Null, after an answer, if it brings more than its fields take.
+template<class M>
+const M* admit(const NetworkMessage& message, AnyReply& reply)
+{
+    const M* admitted = message.as<M>();
+    const char* refusal = admitted->checkSizes().m_refusal;
+    if (!refusal)
+        return admitted;
+    reply.refuse(refusal);
+    return nullptr;
+}
+
+// The call gets only what is admitted.
+template<class M, class Call>
+HandlerRow rowCalling(Call call, AnyReply::ErrorResponseFactory createErrorResponse = nullptr)
+{
+    const auto handler = [call](const HandlerRow& row, const NetworkMessage& message,
+                                const RequestContext& context, AnyReply&& reply) {
+        if (const M* admitted = admit<M>(message, reply))
+            call(row, *admitted, context, std::move(reply));
+    };
+    return {.m_type = M::Type, .m_handler = handler, .m_createErrorResponse = createErrorResponse};
+}
+
 template<std::derived_from<Request> Q, std::derived_from<Response> R>
 HandlerRow rowOf(R (*handler)(const Q&, const RequestContext&))
 {
-    const auto call = [handler](const HandlerRow&, const NetworkMessage& message,
-                                const RequestContext& context, AnyReply&& reply) {
-        Reply<R>(std::move(reply)).send(handler(*message.as<Q>(), context));
+    const auto call = [handler](const HandlerRow&, const Q& request, const RequestContext& context,
+                                AnyReply&& reply) {
+        Reply<R>(std::move(reply)).send(handler(request, context));
     };
-    return {.m_type = Q::Type, .m_handler = call, .m_createErrorResponse = errorResponseFactory<R>()};
+    return rowCalling<Q>(call, errorResponseFactory<R>());
 }
 
 template<std::derived_from<Request> Q, std::derived_from<Response> R>
 HandlerRow rowOf(void (*handler)(const Q&, const RequestContext&, Reply<R>))
 {
-    const auto call = [handler](const HandlerRow&, const NetworkMessage& message,
-                                const RequestContext& context, AnyReply&& reply) {
-        handler(*message.as<Q>(), context, Reply<R>(std::move(reply)));
+    const auto call = [handler](const HandlerRow&, const Q& request, const RequestContext& context,
+                                AnyReply&& reply) { handler(request, context, Reply<R>(std::move(reply))); };
+    return rowCalling<Q>(call, errorResponseFactory<R>());
+}
+
+template<std::derived_from<Request> Q, std::derived_from<Response> R, LongWorkRun::Pace P>
+HandlerRow rowOf(RequestWork<R, P> (*handler)(Q, RequestContext))
+{
+    const auto call = [handler](const HandlerRow& row, const Q& request, const RequestContext& context,
+                                AnyReply&& reply) {
+        LongRequest(row.m_rule, request, context, std::move(reply)).start(handler(request, context));
     };
-    return {.m_type = Q::Type, .m_handler = call, .m_createErrorResponse = errorResponseFactory<R>()};
-}
-
-template<std::derived_from<Request> Q, class LongHandler>
-HandlerRow longRowOf(LongHandler* handler)
-{
-    using Work = std::invoke_result_t<LongHandler, Q, RequestContext>;
-    using R = typename Work::Response;
-    const auto call = [handler](const HandlerRow& row, const NetworkMessage& message,
-                                const RequestContext& context, AnyReply&& reply) {
-        LongRequest(row.m_rule, message, context, std::move(reply)).start(handler(*message.as<Q>(), context));
-    };
-    return {.m_type = Q::Type, .m_handler = call, .m_createErrorResponse = errorResponseFactory<R>()};
-}
-
-template<class Q, class R>
-HandlerRow rowOf(Reading<R> (*handler)(Q, RequestContext))
-{
-    return longRowOf<Q>(handler);
-}
-
-template<class Q, class R>
-HandlerRow rowOf(Writing<R> (*handler)(Q, RequestContext))
-{
-    return longRowOf<Q>(handler);
+    return rowCalling<Q>(call, errorResponseFactory<R>());
 }
 
 template<class M>
 HandlerRow rowOf(void (*handler)(const M&, const RequestContext&))
 {
     static_assert(!std::derived_from<M, Request>, "A request needs a response");
-    const auto call = [handler](const HandlerRow&, const NetworkMessage& message,
-                                const RequestContext& context, AnyReply&& reply) {
-        handler(*message.as<M>(), context);
+    const auto call = [handler](const HandlerRow&, const M& message, const RequestContext& context,
+                                AnyReply&& reply) {
+        handler(message, context);
         reply.dismiss();
     };
-    return {.m_type = M::Type, .m_handler = call};
+    return rowCalling<M>(call);
 }
 
 template<class M, class Rule>

@@ -30,10 +30,12 @@ ResultReceiver sendingTo(TcpConnection* connection)
     return [connection = QPointer(connection)](const RequestResult& result) {
         if (!connection)
             return;
-        if (result.m_response)
-            connection->sendToClient(OutgoingMessage(result.m_response));
-        else
-            connection->sendToClient(ServerErrorEvent(result.m_errorText));
+        const Response* response = result.m_response.get();
+        if (!response)
+            return connection->sendToClient(ServerErrorEvent(result.m_errorText));
+        if (response->error().hasError() && !response->hasErrorItem())
+            connection->sendToClient(ServerErrorEvent(response->error().errorText()));
+        connection->sendToClient(OutgoingMessage(result.m_response));
     };
 }
 
@@ -67,6 +69,8 @@ NetworkMessageProcessor::NetworkMessageProcessor(TarnelServer* server, const Han
 {
     m_statistician->setObjectName("[TCP] NetworkMessageStatistician");
 }
+
+NetworkMessageProcessor::~NetworkMessageProcessor() = default;
 
 void NetworkMessageProcessor::onNetworkMessage(const NetworkMessage& message, TcpConnection* connection)
 {

@@ -26,6 +26,7 @@ public:
     using Request = client_server_protocol::Request;
 
     NetworkMessageProcessor(TarnelServer* server, const HandlerServices& services, QObject* parent);
+    ~NetworkMessageProcessor() override;
 
     TarnelServer* server() const { return m_server; }
 

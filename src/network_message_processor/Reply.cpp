@@ -7,10 +7,10 @@ namespace {
 
 constexpr char FailureText[] = "Internal server error.";
 
-RequestResult failureOf(qint32 requestId, AnyReply::ErrorResponseFactory createErrorResponse)
+RequestResult failureOf(qint32 requestId, AnyReply::ErrorResponseFactory createErrorResponse,
+                        const QString& text = FailureText)
 {
-    return createErrorResponse ? RequestResult(createErrorResponse(requestId, FailureText))
-                               : RequestResult(QString(FailureText));
+    return createErrorResponse ? RequestResult(createErrorResponse(requestId, text)) : RequestResult(text);
 }
 
 } // namespace
@@ -38,8 +38,13 @@ AnyReply::~AnyReply()
 
 void AnyReply::fail()
 {
+    refuse(FailureText);
+}
+
+void AnyReply::refuse(const QString& text)
+{
     if (m_receiver)
-        send(failureOf(m_requestId, m_createErrorResponse));
+        send(failureOf(m_requestId, m_createErrorResponse, text));
 }
 
 void AnyReply::send(const RequestResult& result, const std::optional<RequestResult>& ifWritesLost)

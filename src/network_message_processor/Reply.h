@@ -31,6 +31,7 @@ public:
     // Without a second result, lost writes are reported like any other failure.
     void send(const RequestResult& result, const std::optional<RequestResult>& ifWritesLost = {});
     void fail();
+    void refuse(const QString& text);
 
     // The requester's next messages wait for as long as the result lives.
     [[nodiscard]] std::shared_ptr<void> holdBackRequester() const;

@@ -1,7 +1,11 @@
 // The real program as its administrator runs it from his client, until it crashes or has nothing to do.
+#include "client_server_protocol/messages/Attachments.h"
 #include "client_server_protocol/messages/Diagnostics.h"
 #include "client_server_protocol/messages/Presence.h"
+#include "client_server_protocol/messages/Rooms.h"
 #include "client_server_protocol/messages/ServerOptions.h"
+#include "client_server_protocol/messages/TextMessageHistory.h"
+#include "client_server_protocol/messages/TextMessages.h"
 #include "client_server_protocol/messages/Users.h"
 #include "support/Test.h"
 #include "support/Wait.h"
@@ -111,4 +115,29 @@ TEST_F(Operation, inTheCloudAnIdleServerEndsAndHasLostNothing)
     EXPECT_EQ(program->output().count("Idle timeout is set to 4 seconds."), 2);
     EXPECT_THAT(program->output().toStdString(), HasSubstr("Quit by idle timeout"));
     EXPECT_THAT(data.query("SELECT USER_NAME FROM USER"), UnorderedElementsAre("root", "last"));
+}
+
+// From before there was a limit on them. Read whole, each took 180 MB, at every start and for every reader.
+TEST_F(Operation, aDatabaseWithFileNamesOfSixtyMillionCharactersIsServedInLittleMemory)
+{
+    constexpr int FileCount = 5;
+    constexpr qint64 MiB = 1024 * 1024;
+    launch();
+    const qint64 roomId = admin->ask<CreatePublicRoomRequest>("Archive").createdRoomId();
+    const CreateTextMessageRequest message(1, roomId, 0, TextMessageType::Regular, TextMarkupType::TextPlain,
+                                           "Files", "");
+    const qint64 messageId = admin->ask(message).createdTextMessageId();
+    for (int i = 0; i < FileCount; ++i)
+        admin->ask<CreateAttachmentRequest>(roomId, messageId, QString("%1.txt").arg(i), 1);
+    program.reset();
+    data.query("UPDATE ATTACHMENT SET FILE_NAME = hex(zeroblob(30000000)), ATTACHMENT_STATE = "
+               + QString::number(AttachmentState::UploadFromClientToServerInProgress));
+
+    launch();
+    const auto history = admin->ask<LatestTextMessagesInRoomRequest>(roomId, 0, 10);
+    EXPECT_EQ(history.textMessages().size(), 1);
+    EXPECT_EQ(history.attachments().size(), FileCount);
+    for (const Attachment& attachment : history.attachments())
+        EXPECT_EQ(attachment.m_fileName, QString(1000, '0'));
+    EXPECT_LT(program->peakResidentBytes() / MiB, 400);
 }

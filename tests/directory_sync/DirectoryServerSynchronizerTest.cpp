@@ -1,7 +1,7 @@
 #include "directory_sync/DirectoryServerSynchronizer.h"
 #include "directory_sync/DirectoryServerUserSynchronizerUtil.h"
-#include "engine/PictureLimit.h"
 #include "engine/users/UserPictureEngine.h"
+#include "model/SizeLimits.h"
 #include "storage/Storage.h"
 #include "support/LogCapture.h"
 #include "support/Test.h"
@@ -126,7 +126,7 @@ TEST_F(DirectorySync, passesOverAProfileOrPictureTooLargeToBeSentButTakesThePass
 
     LdapAttributes huge;
     huge.append("title", QByteArray(300'000, 'x'));
-    huge.append("jpegPhoto", QByteArray(MaxPictureSize + 1, 'x'));
+    huge.append("jpegPhoto", QByteArray(PictureLimit.max() + 1, 'x'));
     const DirectoryServerUserSynchronizerUtil synchronizer(engine.get(), options.m_fieldMapping);
     EXPECT_EQ(synchronizer.sync("ann", huge, "hash"),
               DirectoryServerUserSynchronizerUtil::Outcome::Synchronized);

@@ -123,14 +123,28 @@ TEST_F(Upload, sharesEveryFileInEveryRoomAndBinaryClientsHearOfIt)
 TEST_F(Upload, comparesTheFileWithTheChecksumThatItBrings)
 {
     const FormPart file = FormPart::file("a", "abc");
-    EXPECT_EQ(attach(Reply, {withChecksum(file, Sha1::hash("abc").toHex(':')), withChecksum(file, "00")}),
+    EXPECT_EQ(attach(Reply, {withChecksum(file, Sha1::hash("abc").toHex(':')), withChecksum(file, "00"),
+                             withChecksum(file, QString(10'000, '0'))}),
               "200");
     AttachmentSet files = attachmentsOf(Reply);
     files.remove(ReplyFile);
-    ASSERT_EQ(files.size(), 2);
+    ASSERT_EQ(files.size(), 3);
     EXPECT_EQ(files.first().m_attachmentState, Ready);
-    EXPECT_EQ(files.last().m_attachmentState, AttachmentState::ChecksumVerificationOnServerSideMismatch);
-    EXPECT_EQ(files.last().m_fileChecksum, hex("00"));
+    const QByteArray wrongChecksums[] = {hex("00"), QByteArray(20, '\0')};
+    for (int i = 0; i < 2; ++i) {
+        const Attachment& mismatched = files.toList()[i + 1];
+        EXPECT_EQ(mismatched.m_attachmentState, AttachmentState::ChecksumVerificationOnServerSideMismatch);
+        EXPECT_EQ(mismatched.m_fileChecksum, wrongChecksums[i]);
+    }
+}
+
+TEST_F(Upload, makesNothingOfAFileWhoseNameIsLongerThanAnyReal)
+{
+    const qint64 lastMessageId = lastMessageIn(Chat).m_textMessageId;
+    EXPECT_EQ(share("rid=202", {FormPart::file("a", "abc"), FormPart::file(QString(1001, 'n'), "abc")}),
+              "400 Request Error: File name is too long.");
+    EXPECT_EQ(lastMessageIn(Chat).m_textMessageId, lastMessageId);
+    EXPECT_EQ(share("rid=202", {FormPart::file(QString(1000, 'n'), "abc")}), "200");
 }
 
 TEST_F(Upload, takesAPartForAFileIfItHasAFileName)

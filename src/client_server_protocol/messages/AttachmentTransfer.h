@@ -35,8 +35,9 @@ REQUEST(AttachmentFileInfoRequest, (qint64, attachmentId));
 BARE_RESPONSE(AttachmentFileInfoResponse, (qint64, attachmentId), (bool, isFileExistOnServer),
               (qint64, uploadedPartSize));
 
+// Whether it is too long is a question of the file's size.
 REQUEST(AppendAttachmentChunkRequest, (qint64, attachmentId), (qint64, chunkOffset),
-        (QByteArray, chunkData, .sizeAs = "size()"));
+        (QByteArray, chunkData, .sizeAs = "size()", .limit = SizeLimit::JudgedByHandler));
 BARE_RESPONSE(AppendAttachmentChunkResponse, (qint64, attachmentId, .hasEmptyItemBefore = true),
               (AppendAttachmentChunkError, result, .readIf = atLeast<4>, .label = "m_error.name()"));
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "client_server_protocol/Message.h"
+#include "model/SizeLimits.h"
 #include "model/attachments/Attachment.h"
 #include "model/attachments/AttachmentState.h"
 
@@ -9,10 +10,11 @@ namespace client_server_protocol {
 
 // A text message id of -1 stands for the requester's latest message in the room.
 REQUEST(CreateAttachmentRequest, (qint64, roomId, .isLoggedAfterNext = true), (qint64, textMessageId),
-        (QString, fileName), (qint64, fileSize));
+        (QString, fileName, .limit = FileNameLimit), (qint64, fileSize));
 BARE_RESPONSE(CreateAttachmentResponse, (Attachment, attachment, .hasEmptyItemBefore = true));
 
-REQUEST(RenameAttachmentRequest, (qint64, attachmentId), (QString, attachmentFileName));
+REQUEST(RenameAttachmentRequest, (qint64, attachmentId),
+        (QString, attachmentFileName, .limit = FileNameLimit));
 RESPONSE(RenameAttachmentResponse);
 
 REQUEST(MoveAttachmentToAnotherTextMessageRequest, (qint64, attachmentIdToBeMoved),
@@ -22,7 +24,8 @@ RESPONSE(MoveAttachmentToAnotherTextMessageResponse);
 REQUEST(UpdateAttachmentStateRequest, (qint64, attachmentId), (AttachmentState, attachmentState));
 RESPONSE(UpdateAttachmentStateResponse);
 
-REQUEST(SetAttachmentFileChecksumRequest, (qint64, attachmentId), (QByteArray, attachmentFileChecksum));
+REQUEST(SetAttachmentFileChecksumRequest, (qint64, attachmentId),
+        (QByteArray, attachmentFileChecksum, .limit = FileChecksumLimit));
 RESPONSE(SetAttachmentFileChecksumResponse);
 
 REQUEST(AttachmentThumbnailRequest, (qint64, attachmentId));
@@ -30,7 +33,7 @@ RESPONSE(AttachmentThumbnailResponse, (qint64, attachmentId),
          (QByteArray, thumbnailImageData, .sizeAs = "length()"));
 
 REQUEST(SetAttachmentThumbnailRequest, (qint64, attachmentId),
-        (QByteArray, thumbnailImageData, .sizeAs = "length()"));
+        (QByteArray, thumbnailImageData, .sizeAs = "length()", .limit = ThumbnailLimit));
 RESPONSE(SetAttachmentThumbnailResponse);
 
 REQUEST(DeleteAttachmentRequest, (qint64, attachmentId));

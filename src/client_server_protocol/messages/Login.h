@@ -61,7 +61,7 @@ public:
 class HandshakeRequest : public Request
 {
     REQUEST_FIELDS(HandshakeRequest, (qint32, clientProtocolVersion),
-                   (HostPort, tarnelServerHostPort, .readIf = atLeast<3>),
+                   (HostPort, tarnelServerHostPort, .readIf = atLeast<3>, .limit = SizeLimit::OnlyCompared),
                    (FlatSet<qint16>, networkMessageTypesSupportedByClient, .readIf = atLeast<5>))
 
     // Without an address in the list it is an empty one.
@@ -89,7 +89,7 @@ class HandshakeResponse : public Response
 };
 
 // Binds a new connection to the session of an earlier login.
-REQUEST(InitConnectionRequest, (Secret<QByteArray>, userSessionId));
+REQUEST(InitConnectionRequest, (Secret<QByteArray>, userSessionId, .limit = SizeLimit::OnlyCompared));
 
 class InitConnectionResponse : public BareResponse
 {
@@ -101,9 +101,10 @@ public:
     static QString statusName(Status status) { return status.name(); }
 };
 
-REQUEST(LoginRequest, (QString, userName), (Secret<QString>, password, .isHidden = true),
+REQUEST(LoginRequest, (QString, userName, .limit = SizeLimit::OnlyCompared),
+        (Secret<QString>, password, .isHidden = true, .limit = SizeLimit::OnlyCompared),
         (ClientType, clientType, .readIf = atLeast<5>),
-        (Secret<QString>, clientDeviceToken, .readIf = atLeast<5>),
+        (Secret<QString>, clientDeviceToken, .readIf = atLeast<5>, .limit = SizeLimit::JudgedByHandler),
         (bool, isClientSignedByProductionCertificate, .readIf = atLeast<6>, .otherwise = true));
 BARE_RESPONSE(LoginResponse, (LoginResponseStatus, status), (Secret<QByteArray>, userSessionId),
               (qint64, userId, .readIf = atLeast<4>, .otherwise = -1),

@@ -8,7 +8,7 @@ namespace client_server_protocol {
 
 // Everything that the requester may see of users, rooms and memberships. The chart comes back null if it
 // still has the checksum that the client names.
-REQUEST(UsersToRoomsChartRequest, (QByteArray, slaveChartChecksum));
+REQUEST(UsersToRoomsChartRequest, (QByteArray, slaveChartChecksum, .limit = SizeLimit::OnlyCompared));
 BARE_RESPONSE(UsersToRoomsChartResponse, (UsersToRoomsChart, chart));
 
 REQUEST(AddUserToPublicRoomRequest, (qint64, userId), (qint64, roomId));

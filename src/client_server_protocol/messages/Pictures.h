@@ -4,6 +4,7 @@
 
 #include "client_server_protocol/Message.h"
 #include "client_server_protocol/MessageValues.h"
+#include "model/SizeLimits.h"
 #include "model/rooms/RoomPicture.h"
 #include "model/users/UserPicture.h"
 
@@ -49,7 +50,8 @@ class UserPictureResponse : public PictureResponse
                         (UserPicture, userPicture))
 };
 
-REQUEST(SetUserPictureRequest, (qint64, userId), (QByteArray, userPictureData, .sizeAs = "size()"),
+REQUEST(SetUserPictureRequest, (qint64, userId),
+        (QByteArray, userPictureData, .sizeAs = "size()", .limit = PictureLimit),
         (UserPictureProperties, userPictureProperties));
 RESPONSE(SetUserPictureResponse);
 EVENT(UserPictureChangedEvent, (UserPicture, userPicture));
@@ -71,7 +73,8 @@ class RoomPictureResponse : public PictureResponse
 };
 
 REQUEST(SetRoomPictureRequest, (qint64, roomId, .initial = -1, .label = "roomId()"),
-        (QByteArray, roomPictureData, .label = "roomPictureData().size()", .sizeAs = "size()"),
+        (QByteArray, roomPictureData, .label = "roomPictureData().size()", .sizeAs = "size()",
+         .limit = PictureLimit),
         (RoomPictureProperties, roomPictureProperties, .label = "roomPictureProperties()"));
 RESPONSE(SetRoomPictureResponse);
 EVENT(RoomPictureChangedEvent, (RoomPicture, roomPicture));

@@ -7,13 +7,18 @@
 
 namespace client_server_protocol {
 
-REQUEST(SetClientDeviceTokenRequest, (Secret<QString>, clientDeviceToken));
+// Far above any real one. Each session keeps them, in memory and in the database.
+inline constexpr SizeLimit DeviceTokenLimit(4096, "Device token is too long.");
+inline constexpr SizeLimit EncryptionKeyLimit(4096, "Encryption key is too long.");
+
+REQUEST(SetClientDeviceTokenRequest, (Secret<QString>, clientDeviceToken, .limit = DeviceTokenLimit));
 RESPONSE(SetClientDeviceTokenResponse);
 
-REQUEST(SetVoIPDeviceTokenRequest, (Secret<QString>, voIPDeviceToken));
+REQUEST(SetVoIPDeviceTokenRequest, (Secret<QString>, voIPDeviceToken, .limit = DeviceTokenLimit));
 RESPONSE(SetVoIPDeviceTokenResponse);
 
-REQUEST(SetPushNotificationEncryptionKeyRequest, (Secret<QByteArray>, encryptionKey));
+REQUEST(SetPushNotificationEncryptionKeyRequest,
+        (Secret<QByteArray>, encryptionKey, .limit = EncryptionKeyLimit));
 RESPONSE(SetPushNotificationEncryptionKeyResponse);
 
 REQUEST(SetUserPushNotificationOptionsRequest, (UserPushNotificationOptions, userPushNotificationOptions));

@@ -3,6 +3,7 @@
 
 #include "client_server_protocol/Message.h"
 #include "common/TimeRange.h"
+#include "model/SizeLimits.h"
 #include "model/rooms/RoomSet.h"
 #include "model/rooms/UserToRoomRelationSet.h"
 
@@ -11,7 +12,7 @@ namespace client_server_protocol {
 REQUEST(RoomsByRoomIdsRequest, (FlatSet<qint64>, roomIds));
 BARE_RESPONSE(RoomsByRoomIdsResponse, (RoomSet, rooms), (UserToRoomRelationSet, userToRoomRelations));
 
-REQUEST(CreatePublicRoomRequest, (QString, roomName));
+REQUEST(CreatePublicRoomRequest, (QString, roomName, .limit = RoomNameLimit));
 RESPONSE(CreatePublicRoomResponse, (qint64, createdRoomId, .initial = -1));
 
 // Refused if the requester and the user have a private room already.
@@ -19,10 +20,11 @@ REQUEST(CreatePrivateRoomRequest, (qint64, userId));
 RESPONSE(CreatePrivateRoomResponse, (qint64, createdRoomId, .initial = -1, .isOptional = true));
 
 // Takes over the members, not the messages.
-REQUEST(ClonePublicRoomRequest, (qint64, roomIdToBeCloned), (QString, clonedRoomName));
+REQUEST(ClonePublicRoomRequest, (qint64, roomIdToBeCloned),
+        (QString, clonedRoomName, .limit = RoomNameLimit));
 RESPONSE(ClonePublicRoomResponse, (qint64, createdRoomId, .initial = -1));
 
-REQUEST(RenamePublicRoomRequest, (qint64, roomId), (QString, roomName));
+REQUEST(RenamePublicRoomRequest, (qint64, roomId), (QString, roomName, .limit = RoomNameLimit));
 RESPONSE(RenamePublicRoomResponse);
 
 REQUEST(DeleteRoomRequest, (qint64, roomId));

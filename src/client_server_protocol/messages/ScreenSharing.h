@@ -7,7 +7,7 @@
 namespace client_server_protocol {
 
 REQUEST(SendScreenVideoFrameRequest, (qint64, roomId, .initial = -1),
-        (QByteArray, screenVideoFrameData, .sizeAs = "length()"));
+        (QByteArray, screenVideoFrameData, .sizeAs = "length()", .limit = SizeLimit::PassedOn));
 RESPONSE(SendScreenVideoFrameResponse);
 EVENT(ScreenVideoFrameEvent, (qint64, roomId, .initial = -1), (qint64, screenPublisherUserId, .initial = -1),
       (QByteArray, screenVideoFrameData, .sizeAs = "length()"));
@@ -29,6 +29,6 @@ EVENT(RemoteControlEnabledEvent, (qint64, allowerUserId, .initial = -1), (qint64
       (ControllingUserIds, enabledUserIds));
 
 EVENT(RemoteUserInputEvent, (qint64, roomId, .initial = -1), (qint64, masterUserId, .initial = -1),
-      (qint64, slaveUserId, .initial = -1), (RemoteInput, eventData));
+      (qint64, slaveUserId, .initial = -1), (RemoteInput, eventData, .limit = SizeLimit::PassedOn));
 
 } // namespace client_server_protocol

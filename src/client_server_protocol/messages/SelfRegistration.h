@@ -67,20 +67,25 @@ REQUEST(UserSelfRegistrationRequirementsRequest);
 BARE_RESPONSE(UserSelfRegistrationRequirementsResponse, (bool, isUserSelfRegistrationEnabled),
               (bool, isEmailVerificationRequired));
 
-REQUEST(IsUserNameAvailableRequest, (QString, userName));
+REQUEST(IsUserNameAvailableRequest, (QString, userName, .limit = SizeLimit::OnlyCompared));
 BARE_RESPONSE(IsUserNameAvailableResponse, (bool, isUserNameAvailable));
 
-REQUEST(SendEmailAddressVerificationCodeRequest, (QString, userName), (QString, emailAddress));
+REQUEST(SendEmailAddressVerificationCodeRequest, (QString, userName, .limit = SizeLimit::JudgedByHandler),
+        (QString, emailAddress, .limit = SizeLimit::JudgedByHandler));
 BARE_RESPONSE(SendEmailAddressVerificationCodeResponse,
               (SendEmailAddressVerificationCodeError, sendEmailAddressVerificationCodeError),
               (QString, errorString));
 
-REQUEST(CheckEmailAddressVerificationCodeRequest, (QString, userName), (QString, emailAddress),
-        (Secret<QString>, verificationCode));
+REQUEST(CheckEmailAddressVerificationCodeRequest, (QString, userName, .limit = SizeLimit::OnlyCompared),
+        (QString, emailAddress, .limit = SizeLimit::OnlyCompared),
+        (Secret<QString>, verificationCode, .limit = SizeLimit::OnlyCompared));
 BARE_RESPONSE(CheckEmailAddressVerificationCodeResponse, (bool, isVerificationCodeValid));
 
-REQUEST(UserSelfRegistrationRequest, (QString, userName), (Secret<QString>, password),
-        (QString, emailAddress), (Secret<QString>, verificationCode));
+// The address is stored only if it is the one that a code was sent to.
+REQUEST(UserSelfRegistrationRequest, (QString, userName, .limit = SizeLimit::JudgedByHandler),
+        (Secret<QString>, password, .limit = SizeLimit::JudgedByHandler),
+        (QString, emailAddress, .limit = SizeLimit::OnlyCompared),
+        (Secret<QString>, verificationCode, .limit = SizeLimit::OnlyCompared));
 BARE_RESPONSE(UserSelfRegistrationResponse, (UserSelfRegistrationError, userSelfRegistrationError));
 
 } // namespace client_server_protocol

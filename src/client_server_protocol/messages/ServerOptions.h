@@ -11,27 +11,31 @@
 
 namespace client_server_protocol {
 
+// Room for several keys. Settings are read at every start, and sent to all administrators.
+inline constexpr SizeLimit SettingsLimit(100'000, "Settings are too large.");
+
 REQUEST(DirectoryServerOptionsRequest);
 RESPONSE(DirectoryServerOptionsResponse, (DirectoryServerOptions, directoryServerOptions));
-REQUEST(SetDirectoryServerOptionsRequest, (DirectoryServerOptions, directoryServerOptions),
+REQUEST(SetDirectoryServerOptionsRequest,
+        (DirectoryServerOptions, directoryServerOptions, .limit = SettingsLimit),
         (bool, changeAdminPassword));
 RESPONSE(SetDirectoryServerOptionsResponse);
 EVENT(DirectoryServerOptionsChangedEvent, (DirectoryServerOptions, directoryServerOptions));
 
 REQUEST(SmtpServerOptionsRequest);
 RESPONSE(SmtpServerOptionsResponse, (SmtpServerOptions, smtpServerOptions));
-REQUEST(SetSmtpServerOptionsRequest, (SmtpServerOptions, smtpServerOptions));
+REQUEST(SetSmtpServerOptionsRequest, (SmtpServerOptions, smtpServerOptions, .limit = SettingsLimit));
 RESPONSE(SetSmtpServerOptionsResponse);
 EVENT(SmtpServerOptionsChangedEvent, (SmtpServerOptions, smtpServerOptions));
 
-REQUEST(SendTestEmailRequest, (QString, recipientEmailAddress));
+REQUEST(SendTestEmailRequest, (QString, recipientEmailAddress, .limit = SizeLimit::JudgedByHandler));
 BARE_RESPONSE(SendTestEmailResponse, (QString, errorText));
 
 REQUEST(ServerPushNotificationOptionsRequest);
 RESPONSE(ServerPushNotificationOptionsResponse,
          (ServerPushNotificationOptions, serverPushNotificationOptions));
 REQUEST(SetServerPushNotificationOptionsRequest,
-        (ServerPushNotificationOptions, serverPushNotificationOptions));
+        (ServerPushNotificationOptions, serverPushNotificationOptions, .limit = SettingsLimit));
 RESPONSE(SetServerPushNotificationOptionsResponse);
 EVENT(ServerPushNotificationOptionsChangedEvent,
       (ServerPushNotificationOptions, serverPushNotificationOptions));

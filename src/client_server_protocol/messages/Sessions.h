@@ -10,7 +10,8 @@ REQUEST(UserSessionInfosRequest, (qint64, userId));
 RESPONSE(UserSessionInfosResponse, (qint64, userId),
          (UserSessionInfoList, userSessionInfos, .sizeAs = "size()"));
 
-REQUEST(DeleteUserSessionRequest, (QByteArray, userSessionIdHash, .label = "userSessionIdHash"));
+REQUEST(DeleteUserSessionRequest,
+        (QByteArray, userSessionIdHash, .label = "userSessionIdHash", .limit = SizeLimit::OnlyCompared));
 RESPONSE(DeleteUserSessionResponse);
 
 EVENT(UserSessionCreatedEvent, (UserSessionInfo, userSessionInfo));

@@ -13,14 +13,22 @@
 
 namespace client_server_protocol {
 
+// Of each part. The whole is measured by the handler, but only when the properties are parsed, which costs
+// more than their bytes cost the client.
+inline constexpr char TextMessageTooLarge[] = "TextMessage is too large.";
+inline constexpr SizeLimit TextMessageLimit(TextMessage::MaxAcceptedSize, TextMessageTooLarge);
+
 // A parent id of 0 posts to the room itself, any other to the discussion under that message.
 REQUEST(CreateTextMessageRequest, (qint64, roomId), (qint64, parentTextMessageId),
-        (TextMessageType, textMessageType), (TextMarkupType, textMarkupType), (QString, text),
-        (QByteArray, properties, .sizeAs = "length()"));
+        (TextMessageType, textMessageType), (TextMarkupType, textMarkupType),
+        (QString, text, .limit = TextMessageLimit),
+        (QByteArray, properties, .sizeAs = "length()", .limit = TextMessageLimit));
 RESPONSE(CreateTextMessageResponse, (qint64, createdTextMessageId, .initial = -1));
 
+// A text that is too long already may still be made shorter.
 REQUEST(UpdateTextMessageRequest, (qint64, textMessageId, .initial = -1), (TextMessageType, textMessageType),
-        (TextMarkupType, textMarkupType), (QString, text), (QByteArray, properties, .sizeAs = "size()"));
+        (TextMarkupType, textMarkupType), (QString, text, .limit = SizeLimit::JudgedByHandler),
+        (QByteArray, properties, .sizeAs = "size()", .limit = TextMessageLimit));
 RESPONSE(UpdateTextMessageResponse, (qint64, updatedTextMessageId, .initial = -1));
 
 REQUEST(DeleteTextMessageRequest, (qint64, textMessageId));
@@ -34,9 +42,9 @@ EVENT(TypingStateBroadcast, (qint64, userId), (qint64, roomId), (bool, isTyping)
       (qint64, editingTextMessageId, .initial = -1, .readIf = atLeast<4>, .otherwise = -1),
       (qint64, extraId, .readIf = atLeast<5>, .otherwise = -1, .isHidden = true));
 
-// Takes the reaction back if the requester has given it already.
+// Takes the reaction back if the requester has given it already. One that is too long changes nothing.
 REQUEST(SetTextMessageUserReactionRequest, (qint64, textMessageId, .initial = -1),
-        (QString, reactionUnicodeText));
+        (QString, reactionUnicodeText, .limit = SizeLimit::JudgedByHandler));
 RESPONSE(SetTextMessageUserReactionResponse);
 
 REQUEST(SetTextMessageTypeRequest, (qint64, textMessageId, .initial = -1),

@@ -3,6 +3,7 @@
 
 #include "client_server_protocol/Message.h"
 #include "client_server_protocol/UserToImport.h"
+#include "model/SizeLimits.h"
 #include "model/users/User.h"
 #include "model/users/UserProperties.h"
 #include "model/users/UserSet.h"
@@ -13,28 +14,33 @@ namespace client_server_protocol {
 REQUEST(UsersByUserIdsRequest, (FlatSet<qint64>, userIds));
 BARE_RESPONSE(UsersByUserIdsResponse, (UserSet, users));
 
-REQUEST(SearchUserRequest, (QString, searchPhrase));
+REQUEST(SearchUserRequest, (QString, searchPhrase, .limit = SizeLimit::OnlyCompared));
 BARE_RESPONSE(SearchUserResponse, (QList<User>, foundUsers, .sizeAs = "size()"));
 
-REQUEST(CreateUserRequest, (QString, userName), (Secret<QString>, password, .sizeAs = "length()"),
-        (UserProperties, userProperties, .isOptional = true));
+REQUEST(CreateUserRequest, (QString, userName, .limit = SizeLimit::JudgedByHandler),
+        (Secret<QString>, password, .sizeAs = "length()", .limit = SizeLimit::JudgedByHandler),
+        (UserProperties, userProperties, .isOptional = true, .limit = ProfileLimit));
 RESPONSE(CreateUserResponse, (User, createdUser));
 
-REQUEST(ImportUsersRequest, (QList<UserToImport>, usersToImport, .sizeAs = "size()"));
+// Of an entry that is too large only the log tells: the others are imported.
+REQUEST(ImportUsersRequest,
+        (QList<UserToImport>, usersToImport, .sizeAs = "size()", .limit = SizeLimit::JudgedByHandler));
 RESPONSE(ImportUsersResponse);
 
-REQUEST(SetUserNameRequest, (qint64, userId), (QString, userName));
+REQUEST(SetUserNameRequest, (qint64, userId), (QString, userName, .limit = SizeLimit::JudgedByHandler));
 RESPONSE(SetUserNameResponse, (qint64, userId));
 
-REQUEST(SetUserPasswordRequest, (qint64, userId), (Secret<QString>, currentPassword, .sizeAs = "length()"),
-        (Secret<QString>, newPassword, .sizeAs = "length()"));
+REQUEST(SetUserPasswordRequest, (qint64, userId),
+        (Secret<QString>, currentPassword, .sizeAs = "length()", .limit = SizeLimit::OnlyCompared),
+        (Secret<QString>, newPassword, .sizeAs = "length()", .limit = SizeLimit::JudgedByHandler));
 RESPONSE(SetUserPasswordResponse, (qint64, userId));
 
 REQUEST(ForceUserToChangeItsPasswordRequest, (qint64, userId));
 RESPONSE(ForceUserToChangeItsPasswordResponse, (qint64, userId),
          (Secret<QString>, newTemporaryPassword, .sizeAs = "length()"));
 
-REQUEST(SetUserProfileFieldsRequest, (qint64, userId), (UserProperties, userProfileFields));
+REQUEST(SetUserProfileFieldsRequest, (qint64, userId),
+        (UserProperties, userProfileFields, .limit = ProfileLimit));
 RESPONSE(SetUserProfileFieldsResponse);
 
 REQUEST(SetUserAdminRoleRequest, (qint64, userId), (bool, isAdmin));

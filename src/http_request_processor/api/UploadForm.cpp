@@ -2,8 +2,11 @@
 
 #include "http_request_processor/api/JsonBody.h"
 #include "http_server_core/HttpRequest.h"
+#include "model/SizeLimits.h"
 
 #include <QRegularExpression>
+
+using client_server_protocol::ResponseError;
 
 namespace UploadForm {
 namespace {
@@ -41,9 +44,12 @@ void readFiles(const ApiCall& call, const ApiCall::Step<QList<AttachmentInfo>>& 
             continue;
         if (!part->exists())
             return call.answer(unreadablePartError());
+        if (const char* refusal = FileNameLimit.refusalOf(fileName))
+            return call.answer(JsonResponse::tarnelResponseError(ResponseError(refusal)));
         const QByteArray checksum =
             QByteArray::fromHex(part->headers().headerValue(u"Content-SHA1").toUtf8());
-        files.append({fileName, part->size(), checksum, part->fileName()});
+        // One that is too long is as wrong when it is cut.
+        files.append({fileName, part->size(), checksum.left(FileChecksumLimit.max()), part->fileName()});
     }
     then(call, files);
 }

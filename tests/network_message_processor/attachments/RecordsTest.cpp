@@ -67,6 +67,50 @@ TEST_F(AttachmentRecords, areRenamedButNotToNothing)
     EXPECT_EQ(stored(id).m_fileName, "b.txt");
 }
 
+// Packed, sixty million equal characters are a request of 57 KB.
+TEST_F(AttachmentRecords, haveNamesAndChecksumsNoLongerThanRealOnes)
+{
+    const QString longest(1000, 'n');
+    const qint64 id = attach(messageId, longest);
+    const CreateAttachmentRequest huge(7, room.m_roomId, messageId, QString(60'000'000, 'n'), 3);
+    anns.send(huge, Compression::Allowed);
+    EXPECT_EQ(anns.waitFor<ServerErrorEvent>().explanation(), "File name is too long.");
+    const auto refused = anns.waitFor<CreateAttachmentResponse>();
+    EXPECT_EQ(refused.requestId(), 7);
+    EXPECT_TRUE(refused.attachment().isNull());
+    EXPECT_EQ(anns.ask<RenameAttachmentRequest>(id, longest + 'n').error().errorText(),
+              "File name is too long.");
+
+    EXPECT_EQ(bobs.ask<SetAttachmentFileChecksumRequest>(id, QByteArray(21, 'c')).error().errorText(),
+              "File checksum is too long.");
+    EXPECT_FALSE(anns.ask<SetAttachmentFileChecksumRequest>(id, QByteArray(20, 'c')).error().hasError());
+    const auto history = bobs.ask<LatestTextMessagesInRoomRequest>(room.m_roomId, 0, 10);
+    ASSERT_EQ(history.attachments().size(), 1);
+    EXPECT_EQ(history.attachments().first().m_fileName, longest);
+    EXPECT_EQ(history.attachments().first().m_fileChecksum, QByteArray(20, 'c'));
+}
+
+// As a database may hold them from before there were limits.
+TEST_F(AttachmentRecords, withLongerNamesAreServedWithTheBeginningsOfThem)
+{
+    const qint64 id = attach(messageId), other = attach(messageId, "b.txt");
+    runPendingEvents(); // commits
+    database().query(QString("UPDATE ATTACHMENT SET FILE_NAME = 'a' || hex(zeroblob(5000000)), "
+                             "FILE_CHECKSUM = zeroblob(9000000) WHERE ATTACHMENT_ID = %1")
+                         .arg(id));
+    restart();
+
+    TestClient& reader = logIn(bob);
+    const auto history = reader.ask<LatestTextMessagesInRoomRequest>(room.m_roomId, 0, 10);
+    ASSERT_EQ(history.attachments().size(), 2);
+    EXPECT_EQ(history.attachments().findByAttachmentId(id).m_fileName, "a" + QString(999, '0'));
+    EXPECT_EQ(history.attachments().findByAttachmentId(id).m_fileChecksum, QByteArray(20, '\0'));
+    EXPECT_EQ(history.attachments().findByAttachmentId(other).m_fileName, "b.txt");
+
+    EXPECT_FALSE(logIn(ann).ask<RenameAttachmentRequest>(id, "a.txt").error().hasError());
+    EXPECT_EQ(reader.waitFor<AttachmentChangedEvent>().attachment().m_fileName, "a.txt");
+}
+
 TEST_F(AttachmentRecords, getTheirChecksumOnceAndAnyStateUntilTheyAreReady)
 {
     const qint64 id = attach(messageId);
@@ -173,10 +217,16 @@ TEST_F(AttachmentRecords, areSentAsFarAsTheyFitIntoOneAnswer)
 {
     for (TestClient* client : {&anns, &bobs})
         disconnect(*client);
+    const QString threeKilobytes(1000, QChar(u'文'));
     QList<qint64> ids;
-    for (const int nameLength : {8'000'000, 3'000'000, 3'000'000, 3'000'000, 1})
-        ids.append(attachments()->createAttachment(messageId, QString(nameLength, 'x'), 1).m_attachmentId);
+    while (ids.size() < 3000)
+        ids.append(attachments()->createAttachment(messageId, threeKilobytes, 1).m_attachmentId);
 
-    const auto response = logIn(bob).ask<AttachmentsRequest>(PackedIdSet(ids));
-    EXPECT_THAT(response.attachments().attachmentIds().toList(), ElementsAre(ids[1], ids[2]));
+    TestClient& reader = logIn(bob);
+    const auto ask = [&](const QList<qint64>& wanted) {
+        return reader.ask<AttachmentsRequest>(PackedIdSet(wanted)).attachments().attachmentIds().toList();
+    };
+    const QList<qint64> first = ask(ids);
+    EXPECT_THAT(first.size(), AllOf(Gt(2000), Lt(3000)));
+    EXPECT_EQ(first + ask(ids.mid(first.size())), ids);
 }

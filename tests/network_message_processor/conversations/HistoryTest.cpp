@@ -193,9 +193,12 @@ TEST_F(History, attachmentsCountTowardsTheSizeAndWhatCanNeverBeSentIsPassedOver)
 {
     disconnectAll();
     const Ids ids = storeMany(3, roomId);
-    const qsizetype nameLengths[] = {8'000'000, 5'000'000, 5'000'000};
-    for (int index = 0; index < ids.size(); ++index)
-        engine()->attachmentEngine()->createAttachment(ids[index], QString(nameLengths[index], 'x'), 1);
+    const QString threeKilobytes(1000, QChar(u'文'));
+    const int fileCounts[] = {2600, 1600, 1600};
+    for (int index = 0; index < ids.size(); ++index) {
+        for (int i = 0; i < fileCounts[index]; ++i)
+            engine()->attachmentEngine()->createAttachment(ids[index], threeKilobytes, 1);
+    }
     reconnectWithoutCompression();
 
     EXPECT_EQ(page(0, 0, -1, Next), Ids{ids[1]});

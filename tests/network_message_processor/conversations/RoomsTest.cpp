@@ -65,6 +65,17 @@ TEST_F(Rooms, aNameMustBeThereAndMustLeaveTheRoomFitToBeSent)
     EXPECT_EQ(whoHeard<DataSyncRequiredEvent>(), QStringList());
 }
 
+// A frame could not hold it, and the room's members would wait for their rooms for ever.
+TEST_F(Rooms, aNameFromBeforeTheLimitIsServedCutToIt)
+{
+    runPendingEvents(); // commits
+    database().query("UPDATE ROOM SET ROOM_NAME = hex(zeroblob(5000000))");
+    restart();
+    const RoomSet found = logIn(bob).ask<RoomsByRoomIdsRequest>(FlatSet<qint64>{roomId}).rooms();
+    ASSERT_EQ(found.size(), 1);
+    EXPECT_EQ(found.first().m_roomName, QString(10'000, '0'));
+}
+
 TEST_F(Rooms, aCloneHasTheMembersButNeitherSettingsNorMessages)
 {
     store(roomId);

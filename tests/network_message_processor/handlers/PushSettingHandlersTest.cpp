@@ -1,6 +1,5 @@
 #include "client_server_protocol/messages/PushNotifications.h"
 #include "engine/settings/ServerPropertyEngine.h"
-#include "network_message_processor/handlers/CredentialLimit.h"
 #include "server/sessions/UserSession.h"
 #include "support/server/ServerFixture.h"
 
@@ -30,7 +29,7 @@ TEST_F(PushSettings, aDeviceTokenEndsTheOtherSessionsOfThatUserThatHaveIt)
 TEST_F(PushSettings, aSessionKeepsNoTokenOrKeyOfAbsurdLength)
 {
     LoggedInClient& phone = logIn(addUser("ann"), ClientType::iOS, "phone");
-    const QByteArray tooLong(handlers::MaxDeviceTokenLength + 1, 'x');
+    const QByteArray tooLong(DeviceTokenLimit.max() + 1, 'x');
 
     EXPECT_EQ(phone.ask<SetClientDeviceTokenRequest>(QString::fromLatin1(tooLong)).error().errorText(),
               "Device token is too long.");

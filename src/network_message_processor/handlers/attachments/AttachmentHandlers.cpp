@@ -46,6 +46,13 @@ CreateAttachmentResponse createAttachment(const CreateAttachmentRequest& request
     return CreateAttachmentResponse(request.requestId(), attachment);
 }
 
+// Without an attachment the answer tells of a failure. It has no place for the reason, which goes out before
+// it.
+std::shared_ptr<const Response> refuseToCreate(qint32 requestId, const QString& reason)
+{
+    return std::make_shared<CreateAttachmentResponse>(requestId, ResponseError(reason));
+}
+
 // A message that was nothing but this file goes with it.
 void deleteAttachment(const DeleteAttachmentRequest& request, const RequestContext& context,
                       Reply<DeleteAttachmentResponse> reply)
@@ -136,10 +143,16 @@ void setThumbnail(const SetAttachmentThumbnailRequest& request, const RequestCon
 
 HandlerRows attachmentRows()
 {
+    HandlerRow creation = on(gate::createAttachment, createAttachment);
+    creation.m_createErrorResponse = refuseToCreate;
+
     return {
-        on(gate::createAttachment, createAttachment), on(gate::changeAttachment, deleteAttachment),
-        on(gate::changeAttachment, renameAttachment), on(gate::moveAttachment, moveAttachment),
-        on(gate::uploadAttachment, setChecksum),      on(gate::uploadAttachment, updateState),
+        creation,
+        on(gate::changeAttachment, deleteAttachment),
+        on(gate::changeAttachment, renameAttachment),
+        on(gate::moveAttachment, moveAttachment),
+        on(gate::uploadAttachment, setChecksum),
+        on(gate::uploadAttachment, updateState),
         on(gate::uploadAttachment, setThumbnail),
     };
 }

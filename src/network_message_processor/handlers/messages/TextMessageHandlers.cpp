@@ -15,7 +15,6 @@ namespace handlers {
 namespace {
 
 constexpr qint64 NewMeetingDurationMs = 30 * 60 * 1000;
-constexpr char TooLarge[] = "TextMessage is too large.";
 constexpr char NotStored[] = "Cannot store TextMessage in database.";
 
 // Some requests have always been told of a missing message without the full stop.
@@ -37,7 +36,7 @@ ResponseError changeMessage(qint64 textMessageId, FullStop fullStop, const Reque
     // One that its read marks have carried over the limit may still be changed, as long as it does not grow.
     const qsizetype size = message.serializedSize();
     if (size > TextMessage::MaxAcceptedSize && size > stored.serializedSize())
-        return ResponseError(TooLarge);
+        return ResponseError(TextMessageTooLarge);
 
     return messages->updateTextMessage(message) ? ResponseError() : ResponseError(NotStored);
 }
@@ -64,13 +63,6 @@ void copyAuthorsProperties(const QByteArray& bytes, TextMessageProperties& prope
     properties.m_repliedToTextMessageId = sent.m_repliedToTextMessageId;
 }
 
-// Asked before they are parsed, which costs the main thread more than their bytes cost the client.
-template<class Request>
-bool hasTooLargeProperties(const Request& request)
-{
-    return request.properties().size() > TextMessage::MaxAcceptedSize;
-}
-
 template<class Request>
 void copyContent(const Request& request, TextMessage& message)
 {
@@ -83,14 +75,11 @@ void copyContent(const Request& request, TextMessage& message)
 CreateTextMessageResponse createMessage(const CreateTextMessageRequest& request,
                                         const RequestContext& context)
 {
-    if (hasTooLargeProperties(request))
-        return {request.requestId(), ResponseError(TooLarge)};
-
     TextMessage draft;
     draft.m_isNull = false;
     copyContent(request, draft);
     if (draft.serializedSize() > TextMessage::MaxAcceptedSize)
-        return {request.requestId(), ResponseError(TooLarge)};
+        return {request.requestId(), ResponseError(TextMessageTooLarge)};
 
     const TextMessage message = context.engine()->textMessageEngine()->createTextMessage(
         context.userId(), request.roomId(), request.parentTextMessageId(), draft.m_textMessageType,
@@ -103,9 +92,6 @@ CreateTextMessageResponse createMessage(const CreateTextMessageRequest& request,
 UpdateTextMessageResponse updateMessage(const UpdateTextMessageRequest& request,
                                         const RequestContext& context)
 {
-    if (hasTooLargeProperties(request))
-        return {request.requestId(), ResponseError(TooLarge)};
-
     const ResponseError error =
         revise(request.textMessageId(), FullStop::Present, context, [&](TextMessage& message) {
             copyContent(request, message);

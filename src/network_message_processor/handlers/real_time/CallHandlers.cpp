@@ -6,7 +6,6 @@
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "network_message_processor/gate/GateRules.h"
-#include "network_message_processor/handlers/CredentialLimit.h"
 #include "network_message_processor/handlers/Families.h"
 #include "push_notification_sender/PushNotificationSender.h"
 #include "server/TarnelServer.h"
@@ -102,9 +101,6 @@ EndCallResponse endCall(const EndCallRequest& request, const RequestContext& con
 SetVoIPDeviceTokenResponse setVoIpDeviceToken(const SetVoIPDeviceTokenRequest& request,
                                               const RequestContext& context)
 {
-    if (request.voIPDeviceToken().size() > MaxDeviceTokenLength)
-        return {request.requestId(), ResponseError("Device token is too long.")};
-
     if (UserSession* session = context.findRequesterSession())
         session->setVoIpDeviceToken(request.voIPDeviceToken());
     return SetVoIPDeviceTokenResponse(request.requestId());

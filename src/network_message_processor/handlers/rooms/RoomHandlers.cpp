@@ -19,10 +19,6 @@
 namespace handlers {
 namespace {
 
-// In UTF-16 code units. All names are held in memory, and a kilobyte from a client can inflate to a megabyte.
-constexpr qsizetype MaxRoomNameLength = 10'000;
-constexpr char RoomNameTooLong[] = "Room name is too long.";
-
 ResponseError roomNotFound(qint64 roomId)
 {
     return ResponseError(EngineError::msgRoomNotFoundByRoomId(roomId));
@@ -33,9 +29,6 @@ template<class Response>
 Response addPublicRoom(qint32 requestId, const QString& name, QList<UserToRoomRelation> members,
                        RoomEngine* rooms)
 {
-    if (name.size() > MaxRoomNameLength)
-        return Response(requestId, ResponseError(RoomNameTooLong));
-
     const qint64 roomId = rooms->nextRoomId();
     const qint64 now = QDateTime::currentMSecsSinceEpoch();
     for (UserToRoomRelation& member : members)
@@ -128,9 +121,6 @@ ClonePublicRoomResponse clonePublicRoom(const ClonePublicRoomRequest& request, c
 RenamePublicRoomResponse renamePublicRoom(const RenamePublicRoomRequest& request,
                                           const RequestContext& context)
 {
-    if (request.roomName().size() > MaxRoomNameLength)
-        return {request.requestId(), ResponseError(RoomNameTooLong)};
-
     const auto rename = [&](Room& room) { room.m_roomName = request.roomName(); };
     return {request.requestId(), changeRoom(request.roomId(), context, rename)};
 }

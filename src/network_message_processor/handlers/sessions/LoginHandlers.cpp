@@ -1,6 +1,7 @@
 // How a user proves who he is: a login, which gives a session, the logout, and the token for the web API.
 #include "client_server_protocol/messages/Connection.h"
 #include "client_server_protocol/messages/Login.h"
+#include "client_server_protocol/messages/PushNotifications.h"
 #include "common/ByteArrayUtil.h"
 #include "common/CommitQueue.h"
 #include "common/RandomUtil.h"
@@ -148,7 +149,7 @@ void loginViaLocalDatabase(const QString& userName, const LoginRequest& request,
     const LoginResponseStatus status = checkCredentials(user, request.password());
     if (status != LoginResponseStatus::Success)
         return refuse(reply, status, request, context);
-    if (request.clientDeviceToken().size() > MaxDeviceTokenLength)
+    if (DeviceTokenLimit.refusalOf(request.clientDeviceToken()))
         return refuse(reply, LoginResponseStatus::UnknownError, request, context);
     admit(user, request, context, reply);
 }
@@ -163,7 +164,7 @@ void loginViaDirectoryServer(const LoginRequest& request, const RequestContext& 
         return refuseWith(LoginResponseStatus::NoSuchUserError);
     if (request.password().size() > MaxCredentialLength)
         return refuseWith(LoginResponseStatus::DirectoryServerInvalidCredentialsError);
-    if (request.clientDeviceToken().size() > MaxDeviceTokenLength)
+    if (DeviceTokenLimit.refusalOf(request.clientDeviceToken()))
         return refuseWith(LoginResponseStatus::UnknownError);
     std::unique_ptr<Place> place = context.directoryLogins()->ask(context.findRequesterConnection());
     if (!place)

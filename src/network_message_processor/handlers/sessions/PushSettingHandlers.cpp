@@ -5,7 +5,6 @@
 #include "engine/Engine.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "network_message_processor/gate/GateRules.h"
-#include "network_message_processor/handlers/CredentialLimit.h"
 #include "network_message_processor/handlers/Families.h"
 #include "push_notification_sender/PushNotificationSender.h"
 #include "server/TarnelServer.h"
@@ -20,9 +19,6 @@ namespace {
 SetClientDeviceTokenResponse setClientDeviceToken(const SetClientDeviceTokenRequest& request,
                                                   const RequestContext& context)
 {
-    if (request.clientDeviceToken().size() > MaxDeviceTokenLength)
-        return {request.requestId(), ResponseError("Device token is too long.")};
-
     UserSession* session = context.findRequesterSession();
     if (!session)
         return SetClientDeviceTokenResponse(request.requestId());
@@ -40,9 +36,6 @@ SetClientDeviceTokenResponse setClientDeviceToken(const SetClientDeviceTokenRequ
 SetPushNotificationEncryptionKeyResponse
 setEncryptionKey(const SetPushNotificationEncryptionKeyRequest& request, const RequestContext& context)
 {
-    if (request.encryptionKey().size() > MaxDeviceTokenLength)
-        return {request.requestId(), ResponseError("Encryption key is too long.")};
-
     if (UserSession* session = context.findRequesterSession())
         session->setPushNotificationEncryptionKey(request.encryptionKey());
     else

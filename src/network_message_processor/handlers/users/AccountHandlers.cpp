@@ -9,7 +9,6 @@
 #include "engine/EngineError.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "engine/users/NewUser.h"
-#include "engine/users/ProfileLimit.h"
 #include "engine/users/TarnelUserNameInputValidator.h"
 #include "engine/users/UserEngine.h"
 #include "network_message_processor/gate/GateRules.h"
@@ -39,11 +38,6 @@ ResponseError checkNewUserName(const QString& userName, const RequestContext& co
 ResponseError checkNewPassword(const QString& password)
 {
     return errorOf(PasswordInputValidator(PasswordInputValidator::Strict).validate(password));
-}
-
-ResponseError checkProfile(const UserProperties& properties)
-{
-    return isProfileTooLarge(properties) ? ResponseError(ProfileTooLargeText) : ResponseError();
 }
 
 // An administrator need not know the password that he replaces.
@@ -78,8 +72,7 @@ ResponseError changeUser(qint64 userId, const RequestContext& context, Change ch
 CreateUserResponse createUser(const CreateUserRequest& request, const RequestContext& context)
 {
     for (const ResponseError& error :
-         {checkNewUserName(request.userName(), context), checkNewPassword(request.password()),
-          checkProfile(request.userProperties())}) {
+         {checkNewUserName(request.userName(), context), checkNewPassword(request.password())}) {
         if (error.hasError())
             return {request.requestId(), error};
     }
@@ -190,7 +183,7 @@ SetUserProfileFieldsResponse setProfile(const SetUserProfileFieldsRequest& reque
 
     const auto change = [&](User& user) {
         copyProfile(request.userProfileFields(), &user.m_properties);
-        return checkProfile(user.m_properties);
+        return ResponseError();
     };
     return {request.requestId(), changeUser(request.userId(), context, change)};
 }

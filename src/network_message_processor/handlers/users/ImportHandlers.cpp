@@ -6,7 +6,6 @@
 #include "engine/Engine.h"
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
-#include "engine/users/ProfileLimit.h"
 #include "engine/users/UserEngine.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/CredentialLimit.h"
@@ -31,7 +30,7 @@ constexpr int NameCheckIntervalMs = 100;
 bool isTooLarge(const UserToImport& entry)
 {
     return entry.m_userName.size() > MaxCredentialLength || entry.m_password.size() > MaxCredentialLength
-           || isProfileTooLarge(entry.m_properties)
+           || ProfileLimit.refusalOf(entry.m_properties)
            || entry.m_regularInRooms.size() + entry.m_moderatorInRooms.size() > MaxRoomsOfAnEntry;
 }
 

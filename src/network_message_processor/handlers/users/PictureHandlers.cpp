@@ -2,7 +2,6 @@
 #include "client_server_protocol/messages/Pictures.h"
 #include "engine/Engine.h"
 #include "engine/EngineError.h"
-#include "engine/PictureLimit.h"
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/RoomPictureEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
@@ -15,7 +14,6 @@ namespace handlers {
 namespace {
 
 constexpr qint64 NoPictureUtcMillis = -1;
-constexpr char PictureTooLarge[] = "Picture is too large.";
 
 // The picture is loaded only if the client's copy is of another time.
 template<class Response, class Load>
@@ -84,8 +82,6 @@ SetUserPictureResponse setUserPicture(const SetUserPictureRequest& request, cons
     const qint64 userId = request.userId();
     if (context.engine()->userEngine()->findUserByUserId(userId).isNull())
         return {request.requestId(), ResponseError(EngineError::msgUserNotFoundByUserId(userId))};
-    if (request.userPictureData().size() > MaxPictureSize)
-        return {request.requestId(), ResponseError(PictureTooLarge)};
 
     UserPictureEngine* pictures = context.engine()->userPictureEngine();
     if (request.userPictureData().isEmpty())
@@ -101,8 +97,6 @@ SetRoomPictureResponse setRoomPicture(const SetRoomPictureRequest& request, cons
     const qint64 roomId = request.roomId();
     if (context.engine()->roomEngine()->findRoomByRoomId(roomId).isNull())
         return {request.requestId(), ResponseError(EngineError::msgRoomNotFoundByRoomId(roomId))};
-    if (request.roomPictureData().size() > MaxPictureSize)
-        return {request.requestId(), ResponseError(PictureTooLarge)};
 
     RoomPictureEngine* pictures = context.engine()->roomPictureEngine();
     if (request.roomPictureData().isEmpty())

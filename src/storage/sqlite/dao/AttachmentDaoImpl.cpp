@@ -1,11 +1,21 @@
 #include "storage/AttachmentDao.h"
 
+#include "model/SizeLimits.h"
 #include "model/sync/SummaryChecksum.h"
 #include "storage/sqlite/dao/Daos.h"
 #include "storage/sqlite/dao/EntityIdCounter.h"
 #include "storage/sqlite/dao/SqlDao.h"
 
 namespace storage_impl {
+
+// From before there were limits, a database may hold names and checksums of tens of megabytes. They are read
+// cut to what is accepted today, so that they take no memory and their rooms can be served. A change of such
+// an attachment then stores the short ones.
+#define SELECT_ATTACHMENTS                                                                                   \
+    "SELECT ATTACHMENT_ID, TEXT_MESSAGE_ID, ROOM_ID, ATTACHMENT_STATE, substr(FILE_NAME, 1, 1000), "         \
+    "FILE_SIZE, substr(FILE_CHECKSUM, 1, 20), PROPERTIES, CREATED_UTC_MILLIS, LAST_MODIFIED_UTC_MILLIS "     \
+    "FROM ATTACHMENT "
+static_assert(FileNameLimit.max() == 1000 && FileChecksumLimit.max() == 20);
 
 class AttachmentDaoImpl final : public AttachmentDao, SqlDao
 {
@@ -51,12 +61,12 @@ public:
 
     Attachment findAttachmentByAttachmentId(qint64 attachmentId) override
     {
-        return first<Attachment>("SELECT * FROM ATTACHMENT WHERE ATTACHMENT_ID = ?", attachmentId);
+        return first<Attachment>(SELECT_ATTACHMENTS "WHERE ATTACHMENT_ID = ?", attachmentId);
     }
 
     AttachmentSet selectAttachmentsByTextMessageId(qint64 textMessageId) override
     {
-        return all<Attachment>("SELECT * FROM ATTACHMENT WHERE TEXT_MESSAGE_ID = ?", textMessageId);
+        return all<Attachment>(SELECT_ATTACHMENTS "WHERE TEXT_MESSAGE_ID = ?", textMessageId);
     }
 
     // Few messages have attachments, so the index says which id to try next. A list of all the ids would cost
@@ -79,12 +89,12 @@ public:
 
     AttachmentSet selectAttachmentsByAttachmentIds(const FlatSet<qint64>& attachmentIds) override
     {
-        return all<Attachment>({"SELECT * FROM ATTACHMENT WHERE ATTACHMENT_ID IN (%1)", attachmentIds});
+        return all<Attachment>({SELECT_ATTACHMENTS "WHERE ATTACHMENT_ID IN (%1)", attachmentIds});
     }
 
     AttachmentSet selectAttachmentsByState(AttachmentState state) override
     {
-        return all<Attachment>("SELECT * FROM ATTACHMENT WHERE ATTACHMENT_STATE = ?", state);
+        return all<Attachment>(SELECT_ATTACHMENTS "WHERE ATTACHMENT_STATE = ?", state);
     }
 
     FlatSet<qint64> attachmentIdsByUserId(qint64 userId) override

@@ -1,10 +1,17 @@
 #include "storage/RoomDao.h"
 
+#include "model/SizeLimits.h"
 #include "storage/sqlite/dao/Daos.h"
 #include "storage/sqlite/dao/EntityIdCounter.h"
 #include "storage/sqlite/dao/SqlDao.h"
 
 namespace storage_impl {
+
+// Names from before there was a limit are read cut to it: see AttachmentDaoImpl.cpp.
+#define SELECT_ROOMS                                                                                         \
+    "SELECT ROOM_ID, ROOM_TYPE, substr(ROOM_NAME, 1, 10000), PROPERTIES, CREATED_UTC_MILLIS, "               \
+    "LAST_MODIFIED_UTC_MILLIS FROM ROOM "
+static_assert(RoomNameLimit.max() == 10'000);
 
 class RoomDaoImpl final : public RoomDao, SqlDao
 {
@@ -24,10 +31,10 @@ public:
 
     Room findRoomByRoomId(qint64 roomId) override
     {
-        return first<Room>("SELECT * FROM ROOM WHERE ROOM_ID = ?", roomId);
+        return first<Room>(SELECT_ROOMS "WHERE ROOM_ID = ?", roomId);
     }
 
-    RoomSet selectAllRooms() override { return all<Room>("SELECT * FROM ROOM ORDER BY ROOM_ID"); }
+    RoomSet selectAllRooms() override { return all<Room>(SELECT_ROOMS "ORDER BY ROOM_ID"); }
 
     void deleteRoomByRoomId(qint64 roomId) override { exec("DELETE FROM ROOM WHERE ROOM_ID = ?", roomId); }
 
