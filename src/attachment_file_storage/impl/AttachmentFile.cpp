@@ -69,8 +69,9 @@ std::optional<QByteArray> AttachmentFile::readAttachmentChunk(qint64 chunkOffset
 
 void AttachmentFile::deleteAlongWithThumbnail()
 {
-    AttachmentStorageUtil::deleteFile(AttachmentStorageUtil::thumbnailFilePathName(m_path));
-    AttachmentStorageUtil::deleteFile(m_path);
+    const QString thumbnail = AttachmentStorageUtil::thumbnailFilePathName(m_path);
+    for (const QString& path : {AttachmentStorageUtil::unfinishedFilePathName(thumbnail), thumbnail, m_path})
+        AttachmentStorageUtil::deleteFile(path);
     m_file.close();
 }
 

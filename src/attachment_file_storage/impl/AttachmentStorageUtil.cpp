@@ -1,12 +1,16 @@
 #include "attachment_file_storage/impl/AttachmentStorageUtil.h"
 
 #include "common/Sha1.h"
+#include "common/files/DiskSpace.h"
 #include "common/files/FileUtil.h"
 
 #include <QDebug>
 #include <QDir>
 #include <QMutex>
 #include <QtEndian>
+
+#include <cstdio>
+#include <unistd.h>
 
 namespace {
 
@@ -46,6 +50,28 @@ bool AttachmentStorageUtil::writeFile(const QString& path, const QByteArray& dat
 {
     return createFile(path, [&] { return FileUtil::open(path, QIODevice::Append) != nullptr; })
            && FileUtil::writeAll(path, data);
+}
+
+bool AttachmentStorageUtil::replaceFile(const QString& path, const QByteArray& data)
+{
+    if (!hasDiskSpaceFor(data.size(), path))
+        return false;
+
+    const QString unfinished = unfinishedFilePathName(path);
+    if (writeFile(unfinished, data)) {
+        const std::unique_ptr<QFile> file = FileUtil::open(unfinished, QIODevice::Append);
+        if (file && ::fsync(file->handle()) == 0
+            && ::rename(QFile::encodeName(unfinished), QFile::encodeName(path)) == 0)
+            return true;
+        qCritical() << "Cannot replace file:" << path << ";" << qt_error_string();
+    }
+    deleteFile(unfinished);
+    return false;
+}
+
+QString AttachmentStorageUtil::unfinishedFilePathName(const QString& path)
+{
+    return path + ".unfinished";
 }
 
 void AttachmentStorageUtil::deleteFile(const QString& path)

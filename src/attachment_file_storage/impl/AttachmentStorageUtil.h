@@ -22,6 +22,13 @@ inline constexpr qsizetype WriteSize = 64 * 1024;
 // Creates the file or replaces its content.
 [[nodiscard]] bool writeFile(const QString& path, const QByteArray& data);
 
+// The same for a file that clients send and read: whatever happens, it is the old one or the new one, whole.
+// It leaves the spare space of the disk alone.
+[[nodiscard]] bool replaceFile(const QString& path, const QByteArray& data);
+
+// What a stop in the middle of replaceFile leaves. The next one takes the same name.
+QString unfinishedFilePathName(const QString& path);
+
 // Also the folders that this leaves empty, the root among them. A missing file is no failure.
 void deleteFile(const QString& path);
 

@@ -8,15 +8,11 @@
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/AnswerBudget.h"
 #include "network_message_processor/handlers/Families.h"
-#include "serialization/DataFrame.h"
 #include "server/TarnelServer.h"
 #include "server/sessions/ConnectionSelector.h"
 
 namespace handlers {
 namespace {
-
-// What is left of a frame beside the other fields, and zlib's own bytes. A compressed request can bring more.
-constexpr qsizetype MaxThumbnailSize = DataFrame::MaxPayloadSize - 4096;
 
 Attachment findAttachmentOrComplain(qint64 attachmentId, const RequestContext& context)
 {
@@ -70,13 +66,9 @@ void readThumbnail(const AttachmentThumbnailRequest& request, const RequestConte
                    Reply<AttachmentThumbnailResponse> reply)
 {
     const auto answer = [request](const std::optional<QByteArray>& data) {
-        if (!data || data->size() > MaxThumbnailSize) {
-            return AttachmentThumbnailResponse(request.requestId(),
-                                               ResponseError("Cannot read attachment thumbnail"),
-                                               request.attachmentId(), QByteArray());
-        }
-        return AttachmentThumbnailResponse(request.requestId(), ResponseError(), request.attachmentId(),
-                                           *data);
+        return AttachmentThumbnailResponse(
+            request.requestId(), data ? ResponseError() : ResponseError("Cannot read attachment thumbnail"),
+            request.attachmentId(), data.value_or(QByteArray()));
     };
     context.attachmentFileStorage()->attachmentThumbnail(request.attachmentId(), reply.sendInTurn(answer));
 }
