@@ -44,6 +44,7 @@ AttachmentFileStorage::AttachmentFileStorage(const QString& attachmentsDir, Engi
     : m_members(std::make_unique<Members>(attachmentsDir, engine, selector))
 {
     m_members->remover.resumeInterrupted();
+    m_members->importer.failInterrupted();
     m_members->verifier.resumeInterrupted();
 }
 

@@ -8,11 +8,18 @@
 class LocalDataItemDataType : public EnumValue<LocalDataItemDataType>
 {
 public:
-    enum Value : qint8 { Undefined, TextMessagesReadTimestamps, StorageCache, HistoryToClear, FilesToRemove };
+    enum Value : qint8 {
+        Undefined,
+        TextMessagesReadTimestamps,
+        StorageCache,
+        HistoryToClear,
+        FilesToRemove,
+        FileToImport
+    };
     static constexpr EnumRow rows[] = {
         {Undefined, "Undefined"},         {TextMessagesReadTimestamps, "TextMessagesReadTimestamps"},
         {StorageCache, "StorageCache"},   {HistoryToClear, "HistoryToClear"},
-        {FilesToRemove, "FilesToRemove"},
+        {FilesToRemove, "FilesToRemove"}, {FileToImport, "FileToImport"},
     };
 
     constexpr LocalDataItemDataType(Value value = Undefined) : EnumValue(value) {}
