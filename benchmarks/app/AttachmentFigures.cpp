@@ -107,6 +107,21 @@ public:
             });
     }
 
+    // Another file of the same message.
+    void uploadTo(qint64 messageId, int chunkCount)
+    {
+        const qint64 id =
+            ask(CreateAttachmentRequest(1, /*roomId=*/0, messageId, "photo.jpg", chunkCount * ChunkSize))
+                .attachment()
+                .m_attachmentId;
+        ask(SetAttachmentFileChecksumRequest(1, id, QByteArray(20, 'x')));
+        for (int i = 0; i < chunkCount; ++i) {
+            if (ask(AppendAttachmentChunkRequest(i, id, i * ChunkSize, chunk())).result()
+                != ChunkError::NoError)
+                qFatal("A chunk was refused.");
+        }
+    }
+
     void waitUntilReady()
     {
         Attachment changed;
@@ -297,6 +312,23 @@ FIGURE(app, tenFilesAtOnce)
     report("memory growth, beside their output limits",
            mebibytesOf(server.peakResidentBytes() - memoryBefore), CrowdSize * OutputLimitMiB, "MiB",
            atMost(1));
+}
+
+FIGURE(app, deletionOfAHundredFiles)
+{
+    const Company company(/*userCount=*/4, /*commonRoomSize=*/1);
+    ServerProgram server = startServer(company);
+    Member sender(server.port(), 0);
+    const qint64 roomId = Company::privateRoomIdOf(0);
+    const qint64 messageId = sender.ask(typicalMessageTo(roomId)).createdTextMessageId();
+    secondsAside([&] {
+        for (int i = 0; i < 100; ++i)
+            sender.uploadTo(messageId, /*chunkCount=*/8);
+    });
+
+    Bystander bystander(server.port(), 3);
+    secondsAside([&] { sender.ask(DeleteTextMessageRequest(1, messageId)); });
+    bystander.reportLongestPing("while a message with 100 files of 8 MiB is deleted");
 }
 
 FIGURE(app, oneLargeFileOverHttp)

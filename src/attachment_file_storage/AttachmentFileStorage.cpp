@@ -44,6 +44,7 @@ AttachmentFileStorage::AttachmentFileStorage(const QString& attachmentsDir, Engi
     : m_members(std::make_unique<Members>(attachmentsDir, engine, selector))
 {
     m_members->remover.resumeInterrupted();
+    m_members->importer.failInterrupted();
     m_members->verifier.resumeInterrupted();
 }
 
@@ -82,10 +83,12 @@ void AttachmentFileStorage::attachmentThumbnail(qint64 attachmentId,
                                                 Receiver<std::optional<QByteArray>> receiver)
 {
     const auto read = [](const AttachmentFile& file) {
-        const QString path = thumbnailFilePathName(file.path());
+        const QFileInfo image(thumbnailFilePathName(file.path()));
         QByteArray data;
-        return QFileInfo(path).isFile() && FileUtil::readAll(path, &data) ? std::optional(data)
-                                                                          : std::nullopt;
+        return image.isFile() && image.size() <= MaxThumbnailSize
+                       && FileUtil::readAll(image.filePath(), &data)
+                   ? std::optional(data)
+                   : std::nullopt;
     };
     m_members->jobs.enqueue(attachmentId, read, std::move(receiver));
 }
@@ -94,7 +97,7 @@ void AttachmentFileStorage::setAttachmentThumbnail(qint64 attachmentId, const QB
                                                    Receiver<bool> receiver)
 {
     const auto write = [data](const AttachmentFile& file) {
-        return writeFile(thumbnailFilePathName(file.path()), data);
+        return data.size() <= MaxThumbnailSize && replaceFile(thumbnailFilePathName(file.path()), data);
     };
     m_members->jobs.enqueue(attachmentId, write, std::move(receiver));
 }

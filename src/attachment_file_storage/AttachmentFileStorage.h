@@ -9,6 +9,7 @@
 
 #include "attachment_file_storage/ImportResult.h"
 #include "client_server_protocol/messages/AttachmentTransfer.h"
+#include "model/SizeLimits.h"
 
 #include <functional>
 #include <memory>
@@ -25,8 +26,12 @@ public:
     template<class Result>
     using Receiver = std::function<void(const Result&)>;
 
+    // What is left of a frame beside the other fields, and zlib's own bytes. A compressed request can bring
+    // more, which would fit no frame on the way back.
+    static constexpr qsizetype MaxThumbnailSize = ThumbnailLimit.max();
+
     // The directory is an absolute path, and need not exist. What the last run has left unfinished is made up
-    // for: verifications, and the removal of files.
+    // for: imports, verifications, and the removal of files.
     AttachmentFileStorage(const QString& attachmentsDir, Engine* engine, const ConnectionSelector* selector);
     ~AttachmentFileStorage();
 
@@ -44,7 +49,8 @@ public:
     void attachmentFileSize(qint64 attachmentId, Receiver<std::optional<qint64>> receiver);
     void attachmentThumbnail(qint64 attachmentId, Receiver<std::optional<QByteArray>> receiver);
 
-    // The attachment's record is left to the caller.
+    // The attachment's record is left to the caller. The thumbnail so far stays if this one is too large or
+    // cannot be written.
     void setAttachmentThumbnail(qint64 attachmentId, const QByteArray& data, Receiver<bool> receiver);
 
     // The upload of a file that is complete on this machine, for an attachment that has none yet: copies it,

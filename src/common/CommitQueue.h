@@ -39,6 +39,9 @@ public:
     void onRolledBack(Mark since = 0);
 
 signals:
+    // The last moment to write something into the transaction. A receiver must not throw.
+    void aboutToCommit();
+
     // Before the tasks that waited for them: whoever remembers anything of the database must forget it. A
     // receiver must neither write nor throw.
     void writesLost();

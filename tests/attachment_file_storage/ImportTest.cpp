@@ -104,3 +104,22 @@ TEST_F(Import, failsWhenItsRequesterLeavesDuringTheVerification)
     EXPECT_EQ(waitForVerdict(bobs, id), VerificationFailed);
     EXPECT_FALSE(result);
 }
+
+// With a checksum the record looks like that of a client, who would go on with his upload.
+TEST_F(Import, hasFailedIfTheServerIsStoppedDuringTheCopy)
+{
+    constexpr qint64 Size = qint64(4) << 30; // of holes, but the copy has none
+    ASSERT_TRUE(QFile::resize(sourcePath, Size));
+    const qint64 id = beginUpload(anns, messageId, Size, "checksum");
+    const QString path = pathOf(id);
+    start(id);
+    ASSERT_TRUE(waitUntil([&] { return QFile::exists(path); }));
+    stop();
+    ASSERT_EQ(QFile::exists(path), false);
+
+    // What a killed server would have left.
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(path).path()) && FileUtil::writeAll(path, "the beginning"));
+    restart();
+    EXPECT_EQ(stateOf(id), UploadFailed);
+    EXPECT_FALSE(hasAnyFiles());
+}

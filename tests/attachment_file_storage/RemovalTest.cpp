@@ -1,9 +1,11 @@
 // Files go with their attachments, whichever deletion takes those.
 #include "client_server_protocol/messages/Rooms.h"
 #include "client_server_protocol/messages/TextMessages.h"
+#include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
 #include "engine/settings/LocalDataItemEngine.h"
 #include "engine/users/UserEngine.h"
+#include "serialization/ArgList.h"
 #include "support/LogCapture.h"
 #include "support/server/AttachmentFixture.h"
 #include "support/storage/FullDisk.h"
@@ -70,33 +72,60 @@ TEST_F(Removal, takesLargeFilesAndTheLastFolderTooWhichTheNextUploadBringsBack)
 
 TEST_F(Removal, isMadeUpForAtTheStartIfTheServerWasStoppedTooSoon)
 {
-    uploadWithThumbnail(anns, messageId);
-    uploadWithThumbnail(anns, messageId);
-    const QString folder = config().m_attachmentsDir;
-    ASSERT_TRUE(QDir().rename(folder, folder + "-out-of-reach"));
-    engine()->roomEngine()->deleteRoomByRoomId(room.m_roomId);
-    stop();
-    ASSERT_TRUE(QDir().rename(folder + "-out-of-reach", folder));
-
-    restart();
-    EXPECT_TRUE(waitUntil([&] { return !hasAnyFiles(); }));
-
-    // Its note goes with that of a later deletion.
-    const auto oldestNoteId = [&] {
-        return engine()
-            ->localDataItemEngine()
-            ->localDataItemsByDataType(LocalDataItemDataType::FilesToRemove, /*limit=*/1)
-            .value(0)
-            .m_localDataItemId;
+    const std::function<void(const Attachment&)> deletions[] = {
+        [&](const Attachment& a) { attachments()->deleteAttachmentByAttachmentId(a.m_attachmentId); },
+        [&](const Attachment& a) {
+            EXPECT_TRUE(engine()->textMessageEngine()->deleteTextMessageByTextMessageId(a.m_textMessageId));
+        },
+        [&](const Attachment& a) { engine()->roomEngine()->deleteRoomByRoomId(a.m_roomId); },
     };
-    const qint64 noteId = oldestNoteId();
+    const QString folder = config().m_attachmentsDir;
+    for (const auto& deletion : deletions) {
+        SCOPED_TRACE(&deletion - deletions);
+        TestClient& client = logIn(ann);
+        const qint64 textMessageId = addTextMessage(ann, addPublicRoom({ann})).m_textMessageId;
+        const qint64 first = uploadWithThumbnail(client, textMessageId);
+        if (&deletion != deletions)
+            uploadWithThumbnail(client, textMessageId);
+
+        ASSERT_TRUE(QDir().rename(folder, folder + "-out-of-reach"));
+        deletion(stored(first));
+        stop();
+        ASSERT_TRUE(QDir().rename(folder + "-out-of-reach", folder));
+        restart();
+        EXPECT_TRUE(waitUntil([&] { return !hasAnyFiles(); }));
+    }
+}
+
+TEST_F(Removal, isNotedOnceForAllFilesOfAMessageUntilALaterDeletion)
+{
+    const auto deleteMessage = [&] {
+        const qint64 textMessageId = addTextMessage(ann, room).m_textMessageId;
+        for (const char* fileName : {"first", "second", "third"})
+            attachments()->createAttachment(textMessageId, fileName, 1);
+        anns.ask<DeleteTextMessageRequest>(textMessageId);
+    };
+    const auto notes = [&] {
+        return engine()->localDataItemEngine()->localDataItemsByDataType(LocalDataItemDataType::FilesToRemove,
+                                                                         /*limit=*/-1);
+    };
+    deleteMessage();
+    ASSERT_EQ(notes().size(), 1);
+    const qint64 firstId = notes().first().m_localDataItemId;
     EXPECT_TRUE(waitUntil([&] {
-        const Room next = addPublicRoom({ann});
-        for (const char* fileName : {"first", "second"})
-            attachments()->createAttachment(addTextMessage(ann, next).m_textMessageId, fileName, 1);
-        engine()->roomEngine()->deleteRoomByRoomId(next.m_roomId);
-        return oldestNoteId() != noteId;
+        deleteMessage();
+        return notes().first().m_localDataItemId != firstId;
     }));
+}
+
+TEST_F(Removal, sparesAtTheStartWhatTheDatabaseHasKept)
+{
+    const qint64 id = uploadWithThumbnail(anns, messageId);
+    ArgList note;
+    note.appendInt64List(FlatSet<qint64>{id});
+    engine()->localDataItemEngine()->createLocalDataItem(LocalDataItemDataType::FilesToRemove, note.data());
+    restart();
+    EXPECT_EQ(fileCountOf(id), 2);
 }
 
 TEST_F(Removal, waitsForTheCommitAndIsOffWhenThatFails)

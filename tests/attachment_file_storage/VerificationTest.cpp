@@ -117,6 +117,25 @@ TEST_F(Verification, isMadeUpForIfTheServerStoppedRightAfterTheLastChunk)
     EXPECT_EQ(stateOf(emptyAndNotBegun), Uploading);
 }
 
+// As it is with a browser's upload, which nobody else can go on with.
+TEST_F(Verification, ofAnUploadWithoutAChecksumTakesThatFromTheCompleteFileAfterARestart)
+{
+    for (const AttachmentState state : {Uploading, Verifying}) {
+        const qint64 complete = upload(logIn(ann), messageId, "complete");
+        const qint64 half = upload(logIn(ann), messageId, "half");
+        const qint64 lost = upload(logIn(ann), messageId, "");
+        ASSERT_TRUE(QFile::resize(pathOf(half), 2) && QFile::remove(pathOf(lost)));
+        stop();
+        database().query(QString("UPDATE ATTACHMENT SET ATTACHMENT_STATE = %1, FILE_CHECKSUM = x''")
+                             .arg(int(state.value())));
+        restart();
+        EXPECT_TRUE(waitUntil([&] { return stateOf(complete) == Ready; }));
+        EXPECT_EQ(stored(complete).m_fileChecksum, Sha1::hash("complete"));
+        EXPECT_EQ(stateOf(half), UploadFailed);
+        EXPECT_EQ(stateOf(lost), UploadFailed);
+    }
+}
+
 TEST_F(Verification, keepsItsVerdictUntilTheDatabaseTakesIt)
 {
     const qint64 id = beginUpload(anns, messageId, "abc");

@@ -1,6 +1,7 @@
 #include "attachment_file_storage/impl/AttachmentFile.h"
 
 #include "attachment_file_storage/impl/AttachmentStorageUtil.h"
+#include "common/files/DiskSpace.h"
 
 #include <QDebug>
 
@@ -27,7 +28,7 @@ AttachmentFile::writeAttachmentChunk(qint64 chunkOffset, const QByteArray& chunk
         return ChunkError::ChunkDataTooLongError;
     }
 
-    if (!chunkData.isEmpty() && !AttachmentStorageUtil::hasDiskSpace(m_path))
+    if (!chunkData.isEmpty() && !hasDiskSpaceFor(chunkData.size(), m_path))
         return ChunkError::FileWriteError;
     if (!seek(chunkOffset))
         return ChunkError::FileWriteError;
@@ -68,8 +69,9 @@ std::optional<QByteArray> AttachmentFile::readAttachmentChunk(qint64 chunkOffset
 
 void AttachmentFile::deleteAlongWithThumbnail()
 {
-    AttachmentStorageUtil::deleteFile(AttachmentStorageUtil::thumbnailFilePathName(m_path));
-    AttachmentStorageUtil::deleteFile(m_path);
+    const QString thumbnail = AttachmentStorageUtil::thumbnailFilePathName(m_path);
+    for (const QString& path : {AttachmentStorageUtil::unfinishedFilePathName(thumbnail), thumbnail, m_path})
+        AttachmentStorageUtil::deleteFile(path);
     m_file.close();
 }
 

@@ -7,6 +7,7 @@
 #include "common/CommitQueue.h"
 #include "engine/DatabaseFailure.h"
 #include "engine/EngineEvents.h"
+#include "engine/attachments/AttachmentEngine.h"
 #include "engine/settings/LocalDataItemEngine.h"
 #include "serialization/ArgReader.h"
 #include "tasks/RunOnPool.h"
@@ -18,11 +19,11 @@
 namespace {
 
 // What takes no longer than the commit itself is done on the spot, and so is gone when the client hears of
-// it.
-constexpr int TimeOnTheSpotMs = 10;
+// it. That is the time for all that one commit has deleted, since everybody waits.
+constexpr std::chrono::milliseconds TimeOnTheSpot(10);
 constexpr qint64 MaxSizeOnTheSpot = 8 * 1024 * 1024;
 
-// The files of a whole room take a while, and the server may be stopped meanwhile.
+// The server may be stopped before the files are gone, and nobody would ask for them again.
 constexpr auto NoteType = LocalDataItemDataType::FilesToRemove;
 
 } // namespace
@@ -37,36 +38,28 @@ AttachmentFileRemover::AttachmentFileRemover(Engine* engine, AttachmentFilePool*
     m_thread.setObjectName("AttachmentFileRemover");
     m_thread.setMaxThreadCount(1);
     connect(engine, &Engine::engineEvent, this, &AttachmentFileRemover::onEngineEvent);
+    connect(engine->commitQueue(), &CommitQueue::aboutToCommit, this, &AttachmentFileRemover::writeNote);
 }
 
 void AttachmentFileRemover::resumeInterrupted()
 {
     for (const LocalDataItem& note :
          m_engine->localDataItemEngine()->localDataItemsByDataType(NoteType, -1)) {
-        ArgReader reader(note.m_data);
-        remove(FlatSet<qint64>(reader.nextInt64List()), note.m_localDataItemId);
+        // The database may have lost a deletion and taken its note: what still has a record stays.
+        const FlatSet<qint64> attachmentIds(ArgReader(note.m_data).nextInt64List());
+        const AttachmentSet kept = m_engine->attachmentEngine()->attachmentsByAttachmentIds(attachmentIds);
+        m_note = noteOfId(note.m_localDataItemId);
+        remove(attachmentIds.without(kept.attachmentIds()));
     }
+    m_note.reset();
 }
 
 void AttachmentFileRemover::removeAfterCommit(const FlatSet<qint64>& attachmentIds)
 {
     if (attachmentIds.isEmpty())
         return;
-
-    // In the transaction of the deletion. A single file is gone in no time, and needs no note.
-    std::optional<qint64> noteId;
-    if (attachmentIds.size() > 1) {
-        ArgList args;
-        args.appendInt64List(attachmentIds.toList());
-        catchDatabaseFailure(m_engine, [&] {
-            LocalDataItemEngine* notes = m_engine->localDataItemEngine();
-            noteId = notes->createLocalDataItem(NoteType, args.data());
-            for (const qint64 doneNoteId : std::exchange(m_doneNoteIds, {}))
-                notes->deleteLocalDataItemByLocalDataItemId(doneNoteId);
-        });
-    }
-    m_engine->commitQueue()->afterCommit(this,
-                                         [this, attachmentIds, noteId] { remove(attachmentIds, noteId); });
+    m_idsToNote += attachmentIds.toList();
+    m_engine->commitQueue()->afterCommit(this, [this, attachmentIds] { remove(attachmentIds); });
 }
 
 void AttachmentFileRemover::onEngineEvent(const EngineEvent& event)
@@ -84,15 +77,42 @@ void AttachmentFileRemover::onEngineEvent(const EngineEvent& event)
         });
 }
 
-void AttachmentFileRemover::remove(const FlatSet<qint64>& attachmentIds, std::optional<qint64> noteId)
+// A message's files are deleted one by one, but in one transaction: so at its end.
+void AttachmentFileRemover::writeNote()
 {
-    const QDeadlineTimer end(TimeOnTheSpotMs);
+    if (m_idsToNote.isEmpty())
+        return;
+    m_timeLeftOnTheSpot = TimeOnTheSpot;
+    m_note.reset();
+    ArgList args;
+    args.append(std::exchange(m_idsToNote, {}));
+    catchDatabaseFailure(m_engine, [&] {
+        LocalDataItemEngine* notes = m_engine->localDataItemEngine();
+        m_note = noteOfId(notes->createLocalDataItem(NoteType, args.data()));
+        for (const qint64 doneNoteId : std::exchange(*m_doneNoteIds, {}))
+            notes->deleteLocalDataItemByLocalDataItemId(doneNoteId);
+    });
+}
+
+AttachmentFileRemover::Note AttachmentFileRemover::noteOfId(qint64 noteId) const
+{
+    const auto markAsDone = [doneNoteIds = m_doneNoteIds](const qint64* id) {
+        doneNoteIds->append(*id);
+        delete id;
+    };
+    return {new qint64(noteId), markAsDone};
+}
+
+void AttachmentFileRemover::remove(const FlatSet<qint64>& attachmentIds)
+{
+    const QDeadlineTimer end(m_timeLeftOnTheSpot);
     QList<std::shared_ptr<AttachmentFile>> rest;
     for (const qint64 attachmentId : attachmentIds) {
         m_verifier->stop(attachmentId, ImportResult::AttachmentDeleted);
         if (m_jobs->hasJobsOf(attachmentId)) {
             // Behind them, or a write would bring the file back.
-            m_jobs->enqueue(attachmentId, {.work = &AttachmentFile::deleteAlongWithThumbnail});
+            m_jobs->enqueue(attachmentId, {.work = &AttachmentFile::deleteAlongWithThumbnail,
+                                           .finish = [note = m_note] {}});
             continue;
         }
 
@@ -102,7 +122,8 @@ void AttachmentFileRemover::remove(const FlatSet<qint64>& attachmentIds, std::op
         else
             rest.append(file);
     }
-    if (rest.isEmpty() && !noteId)
+    m_timeLeftOnTheSpot = end.remainingTimeAsDuration();
+    if (rest.isEmpty())
         return;
 
     const auto removeRest = [rest] {
@@ -110,9 +131,6 @@ void AttachmentFileRemover::remove(const FlatSet<qint64>& attachmentIds, std::op
             file->deleteAlongWithThumbnail();
         return true;
     };
-    const auto markNoteAsDone = [this, noteId](std::optional<bool>) {
-        if (noteId)
-            m_doneNoteIds.append(*noteId);
-    };
-    runOnPool(this, removeRest, markNoteAsDone, &m_thread);
+    runOnPool(
+        this, removeRest, [note = m_note](std::optional<bool>) {}, &m_thread);
 }

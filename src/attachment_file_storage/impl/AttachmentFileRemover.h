@@ -7,7 +7,8 @@
 #include <QObject>
 #include <QThreadPool>
 
-#include <optional>
+#include <chrono>
+#include <memory>
 
 class AttachmentFilePool;
 class AttachmentVerifier;
@@ -27,16 +28,25 @@ public:
     void removeAfterCommit(const FlatSet<qint64>& attachmentIds);
 
 private:
+    // The stored list of all files that go after one commit. Whoever has yet to remove some of them holds it.
+    using Note = std::shared_ptr<const qint64>;
+
     void onEngineEvent(const EngineEvent& event);
-    void remove(const FlatSet<qint64>& attachmentIds, std::optional<qint64> noteId);
+    void writeNote();
+    Note noteOfId(qint64 noteId) const;
+    void remove(const FlatSet<qint64>& attachmentIds);
 
     Engine* const m_engine;
     AttachmentFilePool* const m_files;
     FileJobQueue* const m_jobs;
     AttachmentVerifier* const m_verifier;
 
+    QList<qint64> m_idsToNote;
+    Note m_note; // the last one
+    std::chrono::nanoseconds m_timeLeftOnTheSpot{0};
+
     // They go with the next note, since a commit of their own would hold up the deletion that is under way.
-    QList<qint64> m_doneNoteIds;
+    const std::shared_ptr<QList<qint64>> m_doneNoteIds = std::make_shared<QList<qint64>>();
 
     // Its own, so that no transfer waits behind the files of a whole room. It finishes them at the end.
     QThreadPool m_thread;

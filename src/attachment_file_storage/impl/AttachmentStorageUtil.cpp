@@ -1,6 +1,7 @@
 #include "attachment_file_storage/impl/AttachmentStorageUtil.h"
 
 #include "common/Sha1.h"
+#include "common/files/DiskSpace.h"
 #include "common/files/FileUtil.h"
 
 #include <QDebug>
@@ -8,11 +9,10 @@
 #include <QMutex>
 #include <QtEndian>
 
-#include <filesystem>
+#include <cstdio>
+#include <unistd.h>
 
 namespace {
-
-constexpr std::uintmax_t MaxSpareDiskSpace = 32 * 1024 * 1024;
 
 // The two that are named after the digest, and the root.
 constexpr int FolderLevelCount = 3;
@@ -46,21 +46,32 @@ bool AttachmentStorageUtil::createFile(const QString& path, const std::function<
     return create();
 }
 
-bool AttachmentStorageUtil::hasDiskSpace(const QString& path)
-{
-    std::error_code unknown; // gives the largest numbers; some network volumes give a capacity of 0
-    const std::filesystem::space_info volume =
-        std::filesystem::space(QFileInfo(path).filesystemPath(), unknown);
-    if (volume.available >= std::min(MaxSpareDiskSpace, volume.capacity / 8))
-        return true;
-    qCritical() << "Too little space left on the disk for:" << path;
-    return false;
-}
-
 bool AttachmentStorageUtil::writeFile(const QString& path, const QByteArray& data)
 {
     return createFile(path, [&] { return FileUtil::open(path, QIODevice::Append) != nullptr; })
            && FileUtil::writeAll(path, data);
+}
+
+bool AttachmentStorageUtil::replaceFile(const QString& path, const QByteArray& data)
+{
+    if (!hasDiskSpaceFor(data.size(), path))
+        return false;
+
+    const QString unfinished = unfinishedFilePathName(path);
+    if (writeFile(unfinished, data)) {
+        const std::unique_ptr<QFile> file = FileUtil::open(unfinished, QIODevice::Append);
+        if (file && ::fsync(file->handle()) == 0
+            && ::rename(QFile::encodeName(unfinished), QFile::encodeName(path)) == 0)
+            return true;
+        qCritical() << "Cannot replace file:" << path << ";" << qt_error_string();
+    }
+    deleteFile(unfinished);
+    return false;
+}
+
+QString AttachmentStorageUtil::unfinishedFilePathName(const QString& path)
+{
+    return path + ".unfinished";
 }
 
 void AttachmentStorageUtil::deleteFile(const QString& path)

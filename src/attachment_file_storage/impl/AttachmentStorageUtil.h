@@ -15,16 +15,19 @@ QString thumbnailFilePathName(const QString& attachmentFilePathName);
 // Makes the folders on the path and calls `create`, before a deletion can take them away again.
 [[nodiscard]] bool createFile(const QString& path, const std::function<bool()>& create);
 
-// Clients' files leave some of the disk to the database. Otherwise nobody could write a message any more, or
-// delete a file to make room.
-[[nodiscard]] bool hasDiskSpace(const QString& path);
-
 // Of one write. For a larger one the system looks for large runs of free memory to cache it in, which on a
 // virtual machine has been measured to be five times slower.
 inline constexpr qsizetype WriteSize = 64 * 1024;
 
 // Creates the file or replaces its content.
 [[nodiscard]] bool writeFile(const QString& path, const QByteArray& data);
+
+// The same for a file that clients send and read: whatever happens, it is the old one or the new one, whole.
+// It leaves the spare space of the disk alone.
+[[nodiscard]] bool replaceFile(const QString& path, const QByteArray& data);
+
+// What a stop in the middle of replaceFile leaves. The next one takes the same name.
+QString unfinishedFilePathName(const QString& path);
 
 // Also the folders that this leaves empty, the root among them. A missing file is no failure.
 void deleteFile(const QString& path);

@@ -45,19 +45,31 @@ AttachmentVerifier::~AttachmentVerifier() = default;
 
 void AttachmentVerifier::resumeInterrupted()
 {
-    const AttachmentEngine* attachments = m_engine->attachmentEngine();
-    for (const Attachment& attachment :
-         attachments->attachmentsByState(AttachmentState::ChecksumVerificationOnServerSideInProgress))
-        begin(attachment, MissingChecksum::IsMismatch, {});
+    for (const Attachment& attachment : m_engine->attachmentEngine()->attachmentsByState(
+             AttachmentState::ChecksumVerificationOnServerSideInProgress))
+        resume(attachment);
 
     // The last chunk may have reached the file, and the server its end, before the commit of what follows.
     // The client finds all of its bytes here, and has none left to send.
-    for (const Attachment& attachment :
-         attachments->attachmentsByState(AttachmentState::UploadFromClientToServerInProgress)) {
-        const QFileInfo file(
-            AttachmentStorageUtil::attachmentFilePathName(attachment.m_attachmentId, m_rootDir));
-        if (file.isFile() && file.size() == attachment.m_fileSize)
-            begin(attachment, MissingChecksum::IsMismatch, {});
+    for (const Attachment& attachment : m_engine->attachmentEngine()->attachmentsByState(
+             AttachmentState::UploadFromClientToServerInProgress))
+        resume(attachment);
+}
+
+// Clients give the checksum before they send a file, and go on with half an upload. A browser does neither.
+void AttachmentVerifier::resume(const Attachment& attachment)
+{
+    const bool hasChecksum = !attachment.m_fileChecksum.isEmpty();
+    const bool isUploaded =
+        attachment.m_attachmentState == AttachmentState::ChecksumVerificationOnServerSideInProgress;
+    const QFileInfo file(AttachmentStorageUtil::attachmentFilePathName(attachment.m_attachmentId, m_rootDir));
+    if ((file.isFile() && file.size() == attachment.m_fileSize) || (isUploaded && hasChecksum))
+        return begin(attachment, MissingChecksum::IsTakenFromFile, {});
+    if (!hasChecksum) {
+        catchDatabaseFailure(m_engine, [&] {
+            m_engine->attachmentEngine()->updateAttachmentState(
+                attachment.m_attachmentId, AttachmentState::UploadFromClientToServerFailed);
+        });
     }
 }
 

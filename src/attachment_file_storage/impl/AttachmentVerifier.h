@@ -40,6 +40,7 @@ public:
 private:
     struct Verification;
 
+    void resume(const Attachment& attachment);
     void begin(const Attachment& attachment, MissingChecksum missingChecksum, Receiver receiver);
     void conclude(Verification* verification, const QByteArray& digest);
     ImportResult storeVerdict(const Verification& verification, const QByteArray& digest);

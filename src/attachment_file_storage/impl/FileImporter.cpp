@@ -4,12 +4,16 @@
 #include "attachment_file_storage/impl/AttachmentStorageUtil.h"
 #include "attachment_file_storage/impl/AttachmentVerifier.h"
 #include "common/CommitQueue.h"
+#include "common/files/DiskSpace.h"
 #include "common/files/FileUtil.h"
-#include "engine/Engine.h"
+#include "engine/DatabaseFailure.h"
 #include "engine/attachments/AttachmentEngine.h"
+#include "engine/settings/LocalDataItemEngine.h"
+#include "serialization/ArgReader.h"
 #include "tasks/RunOnPool.h"
 
 #include <QDebug>
+#include <QFileInfo>
 #include <QPointer>
 #include <QScopeGuard>
 
@@ -20,6 +24,9 @@
 namespace {
 
 constexpr int ThreadCount = 4;
+
+// Its data is the attachment's id.
+constexpr auto NoteType = LocalDataItemDataType::FileToImport;
 
 // Fails between two volumes. By the descriptor, since the name may be somebody else's by now.
 bool linkFile(const QFile* source, const QString& path)
@@ -42,7 +49,7 @@ bool copyFile(QFile* source, const QString& path, const std::stop_token& stop)
         return false;
 
     QByteArray piece(AttachmentStorageUtil::WriteSize, Qt::Uninitialized);
-    while (!stop.stop_requested() && AttachmentStorageUtil::hasDiskSpace(path)) {
+    while (!stop.stop_requested() && hasDiskSpaceFor(source->size() - source->pos(), path)) {
         const qint64 size = source->read(piece.data(), piece.size());
         if (size == 0)
             return true;
@@ -78,6 +85,7 @@ public:
     }
 
     qint64 attachmentId = 0;
+    std::optional<qint64> noteId;
     std::shared_ptr<QFile> source; // open, so that its name may go
     ImportSource use = ImportSource::NeededAgain;
     QPointer<QObject> context;
@@ -103,6 +111,25 @@ FileImporter::~FileImporter()
     qDeleteAll(QObjectList(children()));
 }
 
+void FileImporter::failInterrupted()
+{
+    AttachmentEngine* attachments = m_engine->attachmentEngine();
+    LocalDataItemEngine* notes = m_engine->localDataItemEngine();
+    for (const LocalDataItem& note : notes->localDataItemsByDataType(NoteType, -1)) {
+        const qint64 attachmentId = ArgReader(note.m_data).nextInt64();
+        const Attachment attachment = attachments->findAttachmentByAttachmentId(attachmentId);
+        const QString path = AttachmentStorageUtil::attachmentFilePathName(attachmentId, m_rootDir);
+        catchDatabaseFailure(m_engine, [&] {
+            if (attachment.isNull() || QFileInfo(path).size() != attachment.m_fileSize)
+                AttachmentStorageUtil::deleteFile(path);
+            if (!attachment.isNull() && !QFileInfo::exists(path))
+                attachments->updateAttachmentState(attachmentId,
+                                                   AttachmentState::UploadFromClientToServerFailed);
+            notes->deleteLocalDataItemByLocalDataItemId(note.m_localDataItemId);
+        });
+    }
+}
+
 void FileImporter::start(qint64 attachmentId, const QString& sourcePath, ImportSource use, QObject* context,
                          Receiver receiver)
 {
@@ -116,6 +143,13 @@ void FileImporter::start(qint64 attachmentId, const QString& sourcePath, ImportS
     // Queued, since a destructor is no place for the database to throw.
     connect(
         context, &QObject::destroyed, file, [this, file] { abandon(file); }, Qt::QueuedConnection);
+
+    // A stop of the server must not leave the upload in progress for ever.
+    catchDatabaseFailure(m_engine, [&] {
+        ArgList args;
+        args.appendInt64(attachmentId);
+        file->noteId = m_engine->localDataItemEngine()->createLocalDataItem(NoteType, args.data());
+    });
 
     // Before its commit the id may still be given to another attachment, which would find this file.
     m_engine->commitQueue()->afterCommit(
@@ -141,6 +175,8 @@ void FileImporter::onCopyEnded(Import* file, bool isCopied)
     ImportResult failure = ImportResult::CopyFailed;
     auto unlessHandedOn = qScopeGuard([&] { file->end(failure); });
 
+    if (file->noteId)
+        m_engine->localDataItemEngine()->deleteLocalDataItemByLocalDataItemId(*file->noteId);
     AttachmentEngine* attachments = m_engine->attachmentEngine();
     const Attachment attachment = attachments->findAttachmentByAttachmentId(file->attachmentId);
     if (attachment.isNull()) {

@@ -24,6 +24,9 @@ public:
     // Interrupts the copies that are under way.
     ~FileImporter() override;
 
+    // The files that the last run had not copied whole: their sources have gone with the requests.
+    void failInterrupted();
+
     void start(qint64 attachmentId, const QString& sourcePath, ImportSource use, QObject* context,
                Receiver receiver);
 

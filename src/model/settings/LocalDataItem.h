@@ -16,6 +16,7 @@ public:
         FilesToRemove,
         RoomToDelete,
         TextMessageToDelete,
+        FileToImport,
     };
     static constexpr EnumRow rows[] = {
         {Undefined, "Undefined"},
@@ -25,6 +26,7 @@ public:
         {FilesToRemove, "FilesToRemove"},
         {RoomToDelete, "RoomToDelete"},
         {TextMessageToDelete, "TextMessageToDelete"},
+        {FileToImport, "FileToImport"},
     };
 
     constexpr LocalDataItemDataType(Value value = Undefined) : EnumValue(value) {}

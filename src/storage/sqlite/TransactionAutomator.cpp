@@ -44,6 +44,8 @@ void TransactionAutomator::commitTransaction()
 
 void TransactionAutomator::commitOrRollBack()
 {
+    if (m_database->isInTransaction())
+        emit m_queue.aboutToCommit();
     if (!m_database->isInTransaction())
         return m_queue.onRolledBack(); // by SQLite itself
     try {

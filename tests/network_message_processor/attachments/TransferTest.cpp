@@ -219,12 +219,31 @@ TEST_F(Transfer, keepsAThumbnailBesideTheFile)
     EXPECT_EQ(bobs.ask<AttachmentThumbnailRequest>(id).error().errorText(), error);
 }
 
-TEST_F(Transfer, tellsOfAThumbnailThatCannotBeWritten)
+TEST_F(Transfer, tellsOfAThumbnailThatCannotBeWrittenAndKeepsTheLastGoodOne)
 {
     const qint64 id = beginUpload(anns, messageId, "abc");
-    ASSERT_TRUE(QDir().mkpath(pathOf(id) + "_thumb.png"));
-    EXPECT_EQ(anns.ask<SetAttachmentThumbnailRequest>(id, "picture").error().errorText(),
-              "Cannot set attachment thumbnail");
+    anns.ask<SetAttachmentThumbnailRequest>(id, "good");
+    const auto complaintAbout = [&](qsizetype size) {
+        // Only compressed does the second fit a frame, and it would fit none on its way back.
+        const SetAttachmentThumbnailRequest request(1, id, QByteArray(size, 'x'));
+        anns.send(request, Compression::Allowed);
+        return anns.waitFor<SetAttachmentThumbnailResponse>().error().errorText();
+    };
+    const QString complaint = "Cannot set attachment thumbnail";
+    {
+        const FileSizeLimit fullDisk(1'500'000);
+        EXPECT_EQ(complaintAbout(2'000'000), complaint);
+    }
+    EXPECT_EQ(complaintAbout(AttachmentFileStorage::MaxThumbnailSize + 1), complaint);
+    EXPECT_EQ(bobs.ask<AttachmentThumbnailRequest>(id).thumbnailImageData(), "good");
+    EXPECT_EQ(QFileInfo(pathOf(id)).dir().entryList(QDir::Files).size(), 1);
+
+    EXPECT_EQ(complaintAbout(AttachmentFileStorage::MaxThumbnailSize), "");
+    EXPECT_EQ(bobs.ask<AttachmentThumbnailRequest>(id).thumbnailImageData().size(),
+              AttachmentFileStorage::MaxThumbnailSize);
+
+    ASSERT_TRUE(QFile::remove(pathOf(id) + "_thumb.png") && QDir().mkpath(pathOf(id) + "_thumb.png"));
+    EXPECT_EQ(complaintAbout(1), complaint);
 }
 
 TEST_F(Transfer, givesAStrangerNothingAndTakesNothingFromHim)

@@ -66,13 +66,9 @@ void readThumbnail(const AttachmentThumbnailRequest& request, const RequestConte
                    Reply<AttachmentThumbnailResponse> reply)
 {
     const auto answer = [request](const std::optional<QByteArray>& data) {
-        if (!data || ThumbnailLimit.refusalOf(*data)) {
-            return AttachmentThumbnailResponse(request.requestId(),
-                                               ResponseError("Cannot read attachment thumbnail"),
-                                               request.attachmentId(), QByteArray());
-        }
-        return AttachmentThumbnailResponse(request.requestId(), ResponseError(), request.attachmentId(),
-                                           *data);
+        return AttachmentThumbnailResponse(
+            request.requestId(), data ? ResponseError() : ResponseError("Cannot read attachment thumbnail"),
+            request.attachmentId(), data.value_or(QByteArray()));
     };
     context.attachmentFileStorage()->attachmentThumbnail(request.attachmentId(), reply.sendInTurn(answer));
 }

@@ -1,0 +1,26 @@
+#include "common/files/DiskSpace.h"
+
+#include <QDebug>
+#include <QFileInfo>
+
+#include <filesystem>
+
+namespace {
+
+constexpr std::uintmax_t MaxSpareSpace = 32 * 1024 * 1024;
+
+} // namespace
+
+bool hasDiskSpaceFor(qint64 byteCount, const QString& absolutePath)
+{
+    std::error_code unknown; // gives the largest numbers; some network volumes give a capacity of 0
+    std::filesystem::path existing = QFileInfo(absolutePath).filesystemPath();
+    while (existing.has_relative_path() && !std::filesystem::exists(existing, unknown))
+        existing = existing.parent_path();
+
+    const std::filesystem::space_info volume = std::filesystem::space(existing, unknown);
+    if (volume.available >= std::min(MaxSpareSpace, volume.capacity / 8) + std::uintmax_t(byteCount))
+        return true;
+    qCritical() << "Too little space left on the disk for:" << absolutePath;
+    return false;
+}
