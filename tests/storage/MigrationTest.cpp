@@ -121,6 +121,21 @@ TEST_F(Migration, everythingComesOver)
     EXPECT_THAT(v9.query("SELECT TYPE, quote(DATA) FROM SERVER_PROPERTY"), ElementsAre("99|X'ABCD'"));
 }
 
+TEST_F(Migration, readsTextsThatAreKeptInUtf16)
+{
+    ASSERT_TRUE(dir.remove(V8Name));
+    changeV8("PRAGMA encoding = 'UTF-16'; CREATE TABLE T (A); DROP TABLE T");
+    writeV8Database(dir.filePath(V8Name));
+    changeV8("UPDATE USER SET USER_NAME = 'zoë' WHERE USER_ID = 1;"
+             "UPDATE TEXT_MESSAGE SET CONTENT = 'Grüße' WHERE TEXT_MESSAGE_ID = 1");
+
+    ASSERT_TRUE(convert());
+    const std::unique_ptr<Storage> storage = v9.open();
+    EXPECT_EQ(storage->userDao()->findUserByUserName("zoë").m_passwordHash, "h1");
+    EXPECT_EQ(storage->textMessageDao()->findTextMessageByTextMessageId(1).m_text, "Grüße");
+    EXPECT_EQ(storage->textMessageDao()->findTextMessageByTextMessageId(2).m_text, "é") << "a blob";
+}
+
 TEST_F(Migration, logsEachStepWithItsDuration)
 {
     ASSERT_TRUE(convert());

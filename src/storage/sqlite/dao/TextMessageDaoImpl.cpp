@@ -14,27 +14,26 @@ public:
 
     qint64 nextTextMessageId() override { return m_ids.nextEntityId(); }
 
-    // The text is stored as a blob, although its column is declared TEXT.
     void insertTextMessage(const TextMessage& message) override
     {
-        store("INSERT INTO TEXT_MESSAGE VALUES (?, ?, ?, ?, ?, ?, CAST(? AS BLOB), ?, ?, ?)", message);
+        storeMessage("INSERT INTO TEXT_MESSAGE VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)", message);
     }
 
     bool insertTextMessageIfNew(const TextMessage& message) override
     {
-        store("INSERT INTO TEXT_MESSAGE VALUES (?, ?, ?, ?, ?, ?, CAST(? AS BLOB), ?, ?, ?) "
-              "ON CONFLICT (TEXT_MESSAGE_ID) DO NOTHING",
-              message);
+        storeMessage("INSERT INTO TEXT_MESSAGE VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?) "
+                     "ON CONFLICT (TEXT_MESSAGE_ID) DO NOTHING",
+                     message);
         return m_needs->m_database.changedRowCount() == 1;
     }
 
     void updateTextMessage(const TextMessage& message) override
     {
-        store("UPDATE TEXT_MESSAGE SET USER_ID = ?2, ROOM_ID = ?3, PARENT_TEXT_MESSAGE_ID = ?4, "
-              "TEXT_MESSAGE_TYPE = ?5, TEXT_MARKUP_TYPE = ?6, TEXT_MESSAGE_TEXT = CAST(?7 AS BLOB), "
-              "PROPERTIES = ?8, CREATED_UTC_MILLIS = ?9, LAST_MODIFIED_UTC_MILLIS = ?10 "
-              "WHERE TEXT_MESSAGE_ID = ?1",
-              message);
+        storeMessage("UPDATE TEXT_MESSAGE SET USER_ID = ?2, ROOM_ID = ?3, PARENT_TEXT_MESSAGE_ID = ?4, "
+                     "TEXT_MESSAGE_TYPE = ?5, TEXT_MARKUP_TYPE = ?6, TEXT_MESSAGE_TEXT = ?7, "
+                     "PROPERTIES = ?8, CREATED_UTC_MILLIS = ?9, LAST_MODIFIED_UTC_MILLIS = ?10 "
+                     "WHERE TEXT_MESSAGE_ID = ?1",
+                     message);
     }
 
     void deleteTextMessageByTextMessageId(qint64 textMessageId) override
@@ -312,6 +311,14 @@ public:
     }
 
 private:
+    // The text is stored as a blob of UTF-8, although its column is declared TEXT.
+    void storeMessage(SqlLiteral sql, const TextMessage& message)
+    {
+        exec(sql, message.m_textMessageId, message.m_userId, message.m_roomId, message.m_parentTextMessageId,
+             message.m_textMessageType, message.m_textMarkupType, message.m_text.toUtf8(),
+             message.m_properties, message.m_createdUtcMillis, message.m_lastModifiedUtcMillis);
+    }
+
     static QList<TextMessage> reversed(QList<TextMessage> messages)
     {
         std::reverse(messages.begin(), messages.end());
