@@ -84,8 +84,9 @@ public:
     virtual FlatSet<qint64> setReadTimestampsForUnreadTextMessagesInRoom(qint64 roomId, qint64 userId,
                                                                          qint64 readUtcMillis) = 0;
 
-    // The messages without the user's read mark, his own too, in the rooms of which he is a member. For a
-    // cache, the second does a few milliseconds of the first one's work, and says whether all of it is done.
+    // The messages without the user's read mark, his own too, in the rooms of which he is a member. Replies
+    // that no client can show, since what they answer has gone, are left out. For a cache, the second does a
+    // few milliseconds of the first one's work, and says whether all of it is done.
     virtual UnreadTextMessagesSummary unreadTextMessagesSummaryByUserId(qint64 userId) = 0;
     virtual bool preloadUnreadTextMessages(qint64 /*userId*/) { return true; }
     virtual int unreadTextMessageCount(qint64 userId, qint64 roomId) = 0;

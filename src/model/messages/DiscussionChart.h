@@ -19,6 +19,10 @@ struct DiscussionChart : NullableRecord<DiscussionChart>
     bool hasChildren(qint64 textMessageId) const { return m_topLevelToChildrenMap.contains(textMessageId); }
     FlatSet<qint64> childrenTextMessageIds(qint64 textMessageId) const;
 
+    // Comments to which no way leads from the top level of this room: what they answer has gone, or lies in
+    // another room, or they answer each other. No client can show them.
+    FlatSet<qint64> unreachableTextMessageIds() const;
+
     // Each top-level id, followed by those of its comments.
     QList<qint64> allTextMessageIdsSortedInTreeOrder() const;
 

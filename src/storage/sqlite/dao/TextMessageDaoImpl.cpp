@@ -218,7 +218,9 @@ public:
         QMap<qint64, FlatSet<qint64>> idsByRoomId;
         for (const qint64 roomId :
              all<qint64>("SELECT ROOM_ID FROM USER_TO_ROOM_RELATION WHERE USER_ID = ?", userId)) {
-            const FlatSet<qint64> ids = unreadIds(roomId, userId);
+            FlatSet<qint64> ids = unreadIds(roomId, userId);
+            if (!ids.isEmpty())
+                ids = ids.without(discussionChartByRoomId(roomId).unreachableTextMessageIds());
             if (!ids.isEmpty())
                 idsByRoomId.insert(roomId, ids);
         }

@@ -41,6 +41,17 @@ bool DiscussionChartCache::preload(qint64 roomId)
     return true;
 }
 
+FlatSet<qint64> DiscussionChartCache::unreachableTextMessageIds(qint64 roomId)
+{
+    const auto kept = m_unreachableIdsByRoomId.constFind(roomId);
+    if (kept != m_unreachableIdsByRoomId.cend())
+        return *kept;
+    const FlatSet<qint64> ids = get(roomId).unreachableTextMessageIds();
+    if (peek(roomId))
+        m_unreachableIdsByRoomId.insert(roomId, ids);
+    return ids;
+}
+
 DiscussionChartCache::Unfinished DiscussionChartCache::begin(qint64 roomId) const
 {
     Unfinished room{.m_chart = {}, .m_nextId = std::numeric_limits<qint64>::min()};
@@ -81,12 +92,14 @@ bool DiscussionChartCache::isStillToBeLoaded(const TextMessage& message) const
 void DiscussionChartCache::forgetRoom(qint64 roomId)
 {
     m_unfinishedByRoomId.remove(roomId);
+    m_unreachableIdsByRoomId.remove(roomId);
     PerRoom::forgetRoom(roomId);
 }
 
 void DiscussionChartCache::clear()
 {
     m_unfinishedByRoomId.clear();
+    m_unreachableIdsByRoomId.clear();
     PerRoom::clear();
 }
 
@@ -103,6 +116,24 @@ void DiscussionChartCache::onInserted(const TextMessage& message)
     chart->onTextMessageInsertedOrUpdated_usedByDiscussionChartCacheOnly(message);
     if (hasStrayParent)
         chart->m_topLevelTextMessageIds.remove(parentId);
+    followInsertion(message, *chart);
+}
+
+void DiscussionChartCache::followInsertion(const TextMessage& message, const DiscussionChart& chart)
+{
+    const auto unreachableIds = m_unreachableIdsByRoomId.find(message.m_roomId);
+    if (unreachableIds == m_unreachableIdsByRoomId.end())
+        return;
+    if (chart.hasChildren(message.m_textMessageId)) {
+        m_unreachableIdsByRoomId.erase(unreachableIds);
+        return;
+    }
+    const qint64 parentId = message.m_parentTextMessageId;
+    const bool isReachable = !message.isComment()
+                             || (chart.m_textMessageIdToCreatedUtcMillisMap.contains(parentId)
+                                 && !unreachableIds->contains(parentId));
+    if (!isReachable)
+        unreachableIds->insert(message.m_textMessageId);
 }
 
 // An edit, a reaction or a read mark leaves the chart as it is, and must not pay for moving its lists.
@@ -113,6 +144,7 @@ void DiscussionChartCache::onUpdated(const TextMessage& message, const TextMessa
         return;
     if (DiscussionChart* chart = findChart(old.m_roomId))
         chart->onTextMessageDeleted_usedByDiscussionChartCacheOnly(old);
+    m_unreachableIdsByRoomId.remove(old.m_roomId);
     onInserted(message);
 }
 
@@ -130,6 +162,12 @@ void DiscussionChartCache::onDeleted(qint64 roomId, const FlatSet<qint64>& textM
         if (siblings.isEmpty())
             chart->m_topLevelToChildrenMap.remove(parentId);
     }
+
+    const auto hasChildren = [&](qint64 id) { return chart->hasChildren(id); };
+    if (std::ranges::any_of(textMessageIds, hasChildren))
+        m_unreachableIdsByRoomId.remove(roomId);
+    else if (m_unreachableIdsByRoomId.contains(roomId))
+        removeAll(&m_unreachableIdsByRoomId[roomId], textMessageIds);
 }
 
 // The largest first, as far as they fit: they take longest to derive again.
@@ -157,6 +195,7 @@ bool DiscussionChartCache::fromByteArray(QByteArrayView bytes)
     };
     if (!StorageCacheUtil::readEntries(bytes, takeRoom))
         return false;
+    m_unreachableIdsByRoomId.clear();
     m_valueByRoomId = std::move(charts);
     return true;
 }

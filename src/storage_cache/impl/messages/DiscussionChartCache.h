@@ -21,6 +21,9 @@ public:
     // Loads the next slice. True once the chart is held.
     bool preload(qint64 roomId);
 
+    // The chart's own answer, which is kept.
+    FlatSet<qint64> unreachableTextMessageIds(qint64 roomId);
+
     void onInserted(const TextMessage& message);
     void onUpdated(const TextMessage& message, const TextMessage& old);
     void onDeleted(qint64 roomId, const FlatSet<qint64>& textMessageIds,
@@ -48,8 +51,12 @@ private:
     DiscussionChart* findChart(qint64 roomId);
     bool isStillToBeLoaded(const TextMessage& message) const;
 
+    // To be called when the chart has the message.
+    void followInsertion(const TextMessage& message, const DiscussionChart& chart);
+
     TextMessageDao* m_dao;
     QHash<qint64, Unfinished> m_unfinishedByRoomId;
+    QHash<qint64, FlatSet<qint64>> m_unreachableIdsByRoomId;
 };
 
 } // namespace storage_cache_impl
