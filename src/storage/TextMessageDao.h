@@ -93,7 +93,8 @@ public:
 
     // The messages of a room in the order of their ids, from the given one on, as long as the function gives
     // true. It must not use the storage.
-    using TakeReadMarks = std::function<bool(qint64 textMessageId, const TextMessageReadTimestamps& marks)>;
+    using TakeReadMarks = std::function<bool(qint64 textMessageId, qint64 parentId, qint64 createdUtcMillis,
+                                             const TextMessageReadTimestamps& marks)>;
     virtual void walkReadMarks(qint64 roomId, qint64 firstId, const TakeReadMarks& take) = 0;
     virtual FlatSet<qint64> selectUserIdsWhoCreatedTextMessagesInRoom(qint64 roomId) = 0;
     virtual QMap<qint64, qint64> textMessageCountByUserIdInRoom(qint64 roomId) = 0;

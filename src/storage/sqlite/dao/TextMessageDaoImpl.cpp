@@ -235,13 +235,16 @@ public:
     void walkReadMarks(qint64 roomId, qint64 firstId, const TakeReadMarks& take) override
     {
         SQLiteStatementWrapper row =
-            open("SELECT TEXT_MESSAGE_ID, PROPERTIES FROM TEXT_MESSAGE "
-                 "WHERE ROOM_ID = ? AND TEXT_MESSAGE_ID >= ? ORDER BY TEXT_MESSAGE_ID");
+            open("SELECT TEXT_MESSAGE_ID, PARENT_TEXT_MESSAGE_ID, CREATED_UTC_MILLIS, PROPERTIES "
+                 "FROM TEXT_MESSAGE WHERE ROOM_ID = ? AND TEXT_MESSAGE_ID >= ? ORDER BY TEXT_MESSAGE_ID");
         row.bind(roomId);
         row.bind(firstId);
         while (row.nextRow()) {
             const qint64 id = row.nextInt64();
-            if (!take(id, TextMessageProperties::extractTextMessageReadTimestamps(row.nextBytesInPlace())))
+            const qint64 parentId = row.nextInt64();
+            const qint64 createdUtcMillis = row.nextInt64();
+            if (!take(id, parentId, createdUtcMillis,
+                      TextMessageProperties::extractTextMessageReadTimestamps(row.nextBytesInPlace())))
                 return;
         }
     }
@@ -330,7 +333,7 @@ private:
     FlatSet<qint64> unreadIds(qint64 roomId, qint64 userId)
     {
         QList<qint64> ids;
-        const auto take = [&](qint64 id, const TextMessageReadTimestamps& marks) {
+        const auto take = [&](qint64 id, qint64, qint64, const TextMessageReadTimestamps& marks) {
             if (!marks.contains(userId))
                 ids.append(id);
             return true;

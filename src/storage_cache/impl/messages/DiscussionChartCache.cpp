@@ -37,8 +37,23 @@ bool DiscussionChartCache::preload(qint64 roomId)
         room = m_unfinishedByRoomId.insert(roomId, begin(roomId));
     if (!load(&*room, Slice::ofPreload()))
         return false;
-    offer(roomId, m_unfinishedByRoomId.take(roomId).m_chart);
+    finish(roomId);
     return true;
+}
+
+DiscussionChartCache::Unfinished* DiscussionChartCache::findUnfinishedAt(qint64 roomId, qint64 nextId)
+{
+    if (peek(roomId))
+        return nullptr;
+    auto room = m_unfinishedByRoomId.find(roomId);
+    if (room == m_unfinishedByRoomId.end())
+        room = m_unfinishedByRoomId.insert(roomId, begin(roomId));
+    return room->m_nextId == nextId ? &*room : nullptr;
+}
+
+void DiscussionChartCache::finish(qint64 roomId)
+{
+    offer(roomId, m_unfinishedByRoomId.take(roomId).m_chart);
 }
 
 FlatSet<qint64> DiscussionChartCache::unreachableTextMessageIds(qint64 roomId)
@@ -54,7 +69,7 @@ FlatSet<qint64> DiscussionChartCache::unreachableTextMessageIds(qint64 roomId)
 
 DiscussionChartCache::Unfinished DiscussionChartCache::begin(qint64 roomId) const
 {
-    Unfinished room{.m_chart = {}, .m_nextId = std::numeric_limits<qint64>::min()};
+    Unfinished room;
     room.m_chart.m_isNull = false;
     room.m_chart.m_roomId = roomId;
     return room;
@@ -65,8 +80,7 @@ bool DiscussionChartCache::load(Unfinished* room, Slice slice) const
 {
     bool isSliceFull = false;
     const auto take = [&](qint64 id, qint64 parentId, qint64 createdUtcMillis) {
-        room->m_chart.insertStored(id, parentId, createdUtcMillis);
-        room->m_nextId = id + 1;
+        room->take(id, parentId, createdUtcMillis);
         --slice.m_messagesLeft;
         isSliceFull = slice.isFull();
         return !isSliceFull;

@@ -21,6 +21,26 @@ public:
     // Loads the next slice. True once the chart is held.
     bool preload(qint64 roomId);
 
+    // A chart that is being loaded.
+    struct Unfinished
+    {
+        void take(qint64 textMessageId, qint64 parentId, qint64 createdUtcMillis)
+        {
+            m_chart.insertStored(textMessageId, parentId, createdUtcMillis);
+            m_nextId = textMessageId + 1;
+        }
+
+        DiscussionChart m_chart;
+        qint64 m_nextId = std::numeric_limits<qint64>::min();
+    };
+
+    // Walking through a long room takes much longer than making its chart. So whoever is about to do it for a
+    // reason of his own gives each message to this, and says when he has seen the last. Nullptr if the chart
+    // is held, or is being loaded from another message on.
+    Unfinished* findUnfinishedAt(qint64 roomId, qint64 nextId);
+    void finish(qint64 roomId);
+    void abandon(qint64 roomId) { m_unfinishedByRoomId.remove(roomId); }
+
     // The chart's own answer, which is kept.
     FlatSet<qint64> unreachableTextMessageIds(qint64 roomId);
 
@@ -38,12 +58,6 @@ public:
     [[nodiscard]] bool fromByteArray(QByteArrayView bytes);
 
 private:
-    struct Unfinished
-    {
-        DiscussionChart m_chart;
-        qint64 m_nextId;
-    };
-
     Unfinished begin(qint64 roomId) const;
     bool load(Unfinished* room, Slice slice) const;
 

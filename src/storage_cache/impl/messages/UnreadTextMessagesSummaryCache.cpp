@@ -100,7 +100,11 @@ void UnreadTextMessagesSummaryCache::load(qint64 userId, qint64 roomId, Slice* s
     }
 
     qint64 nextId = *firstId;
-    m_dao->walkReadMarks(roomId, *firstId, [&](qint64 id, const TextMessageReadTimestamps& marks) {
+    DiscussionChartCache::Unfinished* const chart = m_discussions->findUnfinishedAt(roomId, nextId);
+    const auto take = [&](qint64 id, qint64 parentId, qint64 createdUtcMillis,
+                          const TextMessageReadTimestamps& marks) {
+        if (chart)
+            chart->take(id, parentId, createdUtcMillis);
         for (const Reader& reader : std::as_const(readers)) {
             if (!marks.contains(reader.m_userId))
                 reader.m_ids->insert(id);
@@ -108,9 +112,17 @@ void UnreadTextMessagesSummaryCache::load(qint64 userId, qint64 roomId, Slice* s
         nextId = id + 1;
         --slice->m_messagesLeft;
         return !slice->isFull();
-    });
+    };
+    m_dao->walkReadMarks(roomId, *firstId, take);
 
     const bool isAtTheEnd = !slice->isFull();
+    if (chart && isAtTheEnd) {
+        const auto hasUnread = [](const Reader& reader) { return !reader.m_ids->isEmpty(); };
+        if (std::ranges::any_of(readers, hasUnread))
+            m_discussions->finish(roomId);
+        else
+            m_discussions->abandon(roomId);
+    }
     if (isAtTheEnd)
         m_begunRoomIds.remove(roomId);
     else
