@@ -3,6 +3,7 @@
 #include "common/CommitQueue.h"
 #include "common/validators/PasswordInputValidator.h"
 #include "engine/Engine.h"
+#include "engine/settings/ServerPropertyEngine.h"
 #include "engine/users/NewUser.h"
 #include "engine/users/TarnelUserNameInputValidator.h"
 #include "engine/users/UserEngine.h"
@@ -81,7 +82,11 @@ bool CommandLineArgsHandler::executeUpdateUserPasswordCommand(Engine* engine) co
     if (!engine->userEngine()->updateUser(user))
         return false;
 
-    // Whoever has made the change necessary may be logged in on a phone or in a browser.
+    // Whoever has made the change necessary may be logged in on a phone or in a browser, or hold the user's
+    // token, which never expires.
     engine->userSessionSnapshotEngine()->deleteUserSessionSnapshotsByUserId(user.m_userId);
+    WebApiAccessTokens tokens = engine->serverPropertyEngine()->webApiAccessTokens();
+    tokens.removeByUserId(user.m_userId);
+    engine->serverPropertyEngine()->setWebApiAccessTokens(tokens);
     return succeed(engine, "Successfully updated password of user: " + m_args.m_userName);
 }

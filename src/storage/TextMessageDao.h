@@ -84,15 +84,17 @@ public:
     virtual FlatSet<qint64> setReadTimestampsForUnreadTextMessagesInRoom(qint64 roomId, qint64 userId,
                                                                          qint64 readUtcMillis) = 0;
 
-    // The messages without the user's read mark, his own too, in the rooms of which he is a member. For a
-    // cache, the second does a few milliseconds of the first one's work, and says whether all of it is done.
+    // The messages without the user's read mark, his own too, in the rooms of which he is a member. Replies
+    // that no client can show, since what they answer has gone, are left out. For a cache, the second does a
+    // few milliseconds of the first one's work, and says whether all of it is done.
     virtual UnreadTextMessagesSummary unreadTextMessagesSummaryByUserId(qint64 userId) = 0;
     virtual bool preloadUnreadTextMessages(qint64 /*userId*/) { return true; }
     virtual int unreadTextMessageCount(qint64 userId, qint64 roomId) = 0;
 
     // The messages of a room in the order of their ids, from the given one on, as long as the function gives
     // true. It must not use the storage.
-    using TakeReadMarks = std::function<bool(qint64 textMessageId, const TextMessageReadTimestamps& marks)>;
+    using TakeReadMarks = std::function<bool(qint64 textMessageId, qint64 parentId, qint64 createdUtcMillis,
+                                             const TextMessageReadTimestamps& marks)>;
     virtual void walkReadMarks(qint64 roomId, qint64 firstId, const TakeReadMarks& take) = 0;
     virtual FlatSet<qint64> selectUserIdsWhoCreatedTextMessagesInRoom(qint64 roomId) = 0;
     virtual QMap<qint64, qint64> textMessageCountByUserIdInRoom(qint64 roomId) = 0;

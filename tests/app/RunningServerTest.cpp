@@ -1,9 +1,11 @@
 // The real program, as an administrator starts it and as clients find it.
 #include "client_server_protocol/messages/Rooms.h"
 #include "common/files/FileUtil.h"
+#include "model/settings/WebApiAccessTokens.h"
 #include "support/Sanitizers.h"
 #include "support/Test.h"
 #include "support/Wait.h"
+#include "support/http/HttpTestClient.h"
 #include "support/server/ServerProgram.h"
 #include "support/server/TestServer.h"
 #include "support/storage/Entities.h"
@@ -128,6 +130,29 @@ TEST_F(RunningServer, remembersAPhoneAfterBeingKilled)
     launch(command("--change-password", "root", "second-secret"));
     EXPECT_EQ(TestClient(port()).ask<InitConnectionRequest>(userSessionId).status(),
               InitConnectionStatus::StatusLoginRequired);
+}
+
+TEST_F(RunningServer, forgetsTheTokenOfWhomItGivesAPassword)
+{
+    launch(command("--create-admin", "root", "secret"));
+    TestClient thief(port());
+    thief.handshake();
+    const qint64 userId =
+        thief.ask<LoginRequest>("root", "secret", ClientType(ClientType::Windows), "token", false).userId();
+    const QByteArray token =
+        thief.ask<RenewWebApiAccessTokenRequest>(userId, WebApiAccessToken::NeverExpires).webApiAccessToken();
+    const auto status = [&] {
+        HttpTestClient client(port());
+        client.setHeader("Authorization", "Bearer " + token.toHex());
+        return client.get("/api/v1/rooms").m_status;
+    };
+    launch();
+    EXPECT_EQ(status(), 200);
+
+    launch(command("--change-password", "root", "second-secret"));
+    EXPECT_EQ(status(), 401);
+    launch();
+    EXPECT_EQ(status(), 401);
 }
 
 TEST_F(RunningServer, saysWhyItCannotWriteItsLock)

@@ -49,13 +49,21 @@ struct Migration : testing::Test
 
 TEST_F(Migration, saysWhatToRepair)
 {
-    changeV8("DELETE FROM USER");
-    expectFailure();
-    EXPECT_TRUE(log.contains("FOREIGN KEY constraint failed; table "));
-
-    changeV8("DROP TABLE USER");
-    expectFailure();
-    EXPECT_TRUE(log.contains("no such table: USER"));
+    const std::pair<const char*, const char*> cases[] = {
+        {"INSERT INTO ATTACHMENT SELECT 9, 99, ROOM_ID, 2, '', 0, x'', NULL, 0, 0 FROM ATTACHMENT",
+         "FOREIGN KEY constraint failed; table ATTACHMENT, row ATTACHMENT_ID = 9"},
+        {"INSERT INTO USER_TO_ROOM_RELATION VALUES (2, 9, 0)",
+         "FOREIGN KEY constraint failed; table USER_TO_ROOM_RELATION, row USER_ID = 2 AND ROOM_ID = 9"},
+        {"UPDATE USER SET USER_NAME = 'ann'",
+         "UNIQUE constraint failed: USER.USER_NAME; table USER, row USER_ID = 2"},
+        {"ALTER TABLE ROOM RENAME ROOM_NAME TO OTHER", "no such column: ROOM_NAME; table ROOM\""},
+        {"DROP TABLE ROOM", "no such table: ROOM"},
+    };
+    for (const auto& [change, reason] : cases) {
+        changeV8(change);
+        expectFailure();
+        EXPECT_TRUE(log.contains(reason)) << reason;
+    }
 }
 
 struct DamagedV8 : Migration, testing::WithParamInterface<const char*>
@@ -121,6 +129,21 @@ TEST_F(Migration, everythingComesOver)
     EXPECT_THAT(v9.query("SELECT TYPE, quote(DATA) FROM SERVER_PROPERTY"), ElementsAre("99|X'ABCD'"));
 }
 
+TEST_F(Migration, readsTextsThatAreKeptInUtf16)
+{
+    ASSERT_TRUE(dir.remove(V8Name));
+    changeV8("PRAGMA encoding = 'UTF-16'; CREATE TABLE T (A); DROP TABLE T");
+    writeV8Database(dir.filePath(V8Name));
+    changeV8("UPDATE USER SET USER_NAME = 'zoë' WHERE USER_ID = 1;"
+             "UPDATE TEXT_MESSAGE SET CONTENT = 'Grüße' WHERE TEXT_MESSAGE_ID = 1");
+
+    ASSERT_TRUE(convert());
+    const std::unique_ptr<Storage> storage = v9.open();
+    EXPECT_EQ(storage->userDao()->findUserByUserName("zoë").m_passwordHash, "h1");
+    EXPECT_EQ(storage->textMessageDao()->findTextMessageByTextMessageId(1).m_text, "Grüße");
+    EXPECT_EQ(storage->textMessageDao()->findTextMessageByTextMessageId(2).m_text, "é") << "a blob";
+}
+
 TEST_F(Migration, logsEachStepWithItsDuration)
 {
     ASSERT_TRUE(convert());
@@ -166,6 +189,25 @@ TEST_F(Migration, afterAKillTheNextStartConvertsAgain)
     EXPECT_THAT(files(), ElementsAre(V8Name, V9Name));
     EXPECT_THAT(v9.query("SELECT length(IMAGE_DATA) FROM USER_PICTURE"), ElementsAre("8000000"));
     EXPECT_TRUE(v9.isIntact());
+}
+
+TEST_F(Migration, whatAKilledOneHasLeftGoesAtAnyStart)
+{
+    const auto leaveFiles = [&] {
+        for (const char* suffix : {".unfinished-123", ".unfinished-123-journal"})
+            ASSERT_TRUE(QFile(v9.path() + suffix).open(QFile::WriteOnly));
+    };
+    leaveFiles();
+    ASSERT_TRUE(dir.remove(V8Name));
+    EXPECT_TRUE(convert());
+    EXPECT_THAT(files(), ElementsAre());
+
+    // The journal of a v9 file that is there belongs to it.
+    for (const char* suffix : {"", "-journal"})
+        ASSERT_TRUE(QFile(v9.path() + suffix).open(QFile::WriteOnly));
+    leaveFiles();
+    EXPECT_TRUE(convert());
+    EXPECT_THAT(files(), ElementsAre(V9Name, V9Name + QString("-journal")));
 }
 
 TEST_F(Migration, theJournalOfADeletedV9FileIsNotPlayedIntoTheNewOne)

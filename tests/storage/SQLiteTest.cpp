@@ -21,19 +21,28 @@ TEST_F(SQLite, valuesComeBackAsTheyWereBound)
     const QString text = QString(2, QChar(0xfeff)) + "ü😀" + QChar(0) + "end";
     const QByteArray bytes = hex("00 ff 00");
 
-    SQLiteStatementWrapper query("SELECT ?, ?, ?, ?, ?", &database);
-    query.bind(true);
-    query.bind(qint32(-7));
-    query.bind(std::numeric_limits<qint64>::min());
-    query.bind(text);
-    query.bind(bytes);
+    for (const char* encoding : {"UTF-8", "UTF-16le", "UTF-16be"}) {
+        SCOPED_TRACE(encoding);
+        TemporaryDatabase fileOfItsOwn;
+        SQLiteDatabase database(fileOfItsOwn.path());
+        database.exec(
+            QString("PRAGMA encoding = '%1'; CREATE TABLE T (A, B, C, D TEXT, E TEXT)").arg(encoding));
+        SQLiteStatementWrapper insert("INSERT INTO T VALUES (?, ?, ?, ?, ?)", &database);
+        insert.bind(true);
+        insert.bind(qint32(-7));
+        insert.bind(std::numeric_limits<qint64>::min());
+        insert.bind(text);
+        insert.bind(bytes);
+        insert.exec();
 
-    ASSERT_TRUE(query.nextRow());
-    EXPECT_TRUE(query.nextBool());
-    EXPECT_EQ(query.nextInt32(), -7);
-    EXPECT_EQ(query.nextInt64(), std::numeric_limits<qint64>::min());
-    EXPECT_EQ(query.nextString(), text);
-    EXPECT_EQ(query.nextByteArray(), bytes);
+        SQLiteStatementWrapper query("SELECT * FROM T", &database);
+        ASSERT_TRUE(query.nextRow());
+        EXPECT_TRUE(query.nextBool());
+        EXPECT_EQ(query.nextInt32(), -7);
+        EXPECT_EQ(query.nextInt64(), std::numeric_limits<qint64>::min());
+        EXPECT_EQ(query.nextString(), text);
+        EXPECT_EQ(query.nextByteArray(), bytes);
+    }
 }
 
 TEST_F(SQLite, nullValuesAreBoundAsEmptyOnes)

@@ -56,6 +56,23 @@ TEST(StorageImpl, createsThirteenTablesAndNineIndexes)
                             "IDX_USER_USER_NAME"));
 }
 
+TEST(StorageImpl, worksWithAFileThatKeepsItsTextsInUtf16)
+{
+    TemporaryDatabase file;
+    SQLiteDatabase(file.path()).exec("PRAGMA encoding = 'UTF-16'; CREATE TABLE T (A); DROP TABLE T");
+
+    const std::unique_ptr<Storage> storage = file.open();
+    const User user = addUser(storage.get(), "Zoë");
+    const TextMessage message = addMessage(storage.get(), user, addRoom(storage.get()), "Grüße");
+    storage->commit();
+    EXPECT_EQ(storage->userDao()->findUserByUserName("Zoë"), user);
+    EXPECT_EQ(storage->textMessageDao()->findTextMessageByTextMessageId(1), message);
+
+    // As a text, not as a blob.
+    file.query("UPDATE TEXT_MESSAGE SET TEXT_MESSAGE_TEXT = 'Grüße'");
+    EXPECT_EQ(storage->textMessageDao()->findTextMessageByTextMessageId(1), message);
+}
+
 TEST(StorageImpl, whatItCreatesIsForItsOwnerAlone)
 {
     const QTemporaryDir root;

@@ -155,6 +155,15 @@ TEST_F(Messages, readMarksChangeNothingButWhatIsUnread)
     EXPECT_EQ(find(1), expected);
 }
 
+TEST_F(Messages, whatNobodyCanGetToIsNotUnread)
+{
+    addReply(storage.get(), ann, find(3));
+    dao()->deleteTextMessageByTextMessageId(1);
+    EXPECT_EQ(dao()->unreadTextMessagesSummaryByUserId(2),
+              UnreadTextMessagesSummary::of(2, IdsById{{1, {2, 5}}}));
+    EXPECT_EQ(dao()->unreadTextMessageCount(2, 1), 2);
+}
+
 TEST_F(Messages, aDamagedRowReadsWithDefaultsAndIsUnread)
 {
     query(

@@ -25,7 +25,9 @@ TEST_F(DebuggingAidsTest, unreadMessagesAreCountedByUserAndRoom)
 {
     for (const Room& room : {m_room, m_room, addRoom(cache(), {m_bob})})
         addMessage(cache(), m_ann, room);
-    UnreadTextMessagesSummaryCache unread(messages(), cache()->userDao(), cache()->userToRoomRelationDao());
+    DiscussionChartCache discussions(messages(), cache()->roomDao());
+    UnreadTextMessagesSummaryCache unread(messages(), cache()->userDao(), cache()->userToRoomRelationDao(),
+                                          &discussions);
     unread.unreadTextMessagesSummaryByUserId(m_bob.m_userId);
     EXPECT_EQ(unread.toString(), "UnreadTextMessagesSummaryCache[bob(1:2, 2:1)]");
 }

@@ -71,7 +71,7 @@ TEST_F(SnapshotTest, hasItsStoredForm)
 
     cache()->saveCache(); // the shutdown's takes its place
     stop();
-    const QByteArray expected = hex("04 0100") + listOf({content, Sha1::hash(content)});
+    const QByteArray expected = hex("04 e903") + listOf({content, Sha1::hash(content)});
     EXPECT_EQ(storedSnapshots(), QStringList{expected.toHex().toUpper()});
 }
 
@@ -129,8 +129,8 @@ TEST_F(SnapshotTest, thatIsDamagedIsLoggedAndLeavesNothingBehind)
     } cases[] = {
         {"empty", {}, _},
         {"cut short", sound.chopped(1), QString(R"("Cannot create ArgList from QByteArray")")},
-        {"other version", hex("04 0200") + sound.sliced(3),
-         QString("Wrong serialization version: 2 ,  1 expected")},
+        {"of another server, or of this one before it counted its versions", hex("04 0100") + sound.sliced(3),
+         QString("Wrong serialization version: 1 ,  1001 expected")},
         {"changed content", flipped(20), QString("Checksum mismatch")},
         {"changed digest", flipped(sound.size() - 1), QString("Checksum mismatch")},
         {"a part missing", Snapshot::seal(listOf({lie, {}})), _},

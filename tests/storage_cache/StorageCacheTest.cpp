@@ -183,6 +183,21 @@ TEST_F(StorageCacheTest, readsAUsersRoomsAgainOnlyWhenHeJoinsOneWithMessages)
     EXPECT_EQ(unreadIds(m_bob), FlatSet<qint64>{old.m_textMessageId});
 }
 
+TEST_F(StorageCacheTest, countsNoReplyWhoseMessageGoes)
+{
+    const TextMessage question = addMessage(cache(), m_ann, m_room);
+    const TextMessage other = addMessage(cache(), m_ann, m_room);
+    addReply(cache(), m_ann, addReply(cache(), m_ann, question));
+    EXPECT_EQ(unreadIds(m_bob).size(), 4);
+
+    messages()->deleteTextMessageByTextMessageId(question.m_textMessageId);
+    EXPECT_EQ(unreadIds(m_bob), FlatSet<qint64>{other.m_textMessageId});
+    EXPECT_EQ(messages()->unreadTextMessageCount(m_bob.m_userId, m_room.m_roomId), 1);
+
+    messages()->insertTextMessage(question);
+    EXPECT_EQ(unreadIds(m_bob).size(), 4);
+}
+
 TEST_F(StorageCacheTest, neverTakesAnAnsweredReplyForATopLevelMessage)
 {
     messages()->discussionChartByRoomId(m_room.m_roomId);

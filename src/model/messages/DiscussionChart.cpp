@@ -4,6 +4,7 @@
 #include "serialization/MapItems.h"
 
 #include <QDebug>
+#include <QSet>
 
 namespace {
 
@@ -36,6 +37,37 @@ QList<qint64> DiscussionChart::withReplies(QList<qint64> textMessageIds) const
     }
     std::ranges::reverse(textMessageIds);
     return textMessageIds;
+}
+
+// In most rooms every parent stands at the top level, and then this is one search for each.
+FlatSet<qint64> DiscussionChart::unreachableTextMessageIds() const
+{
+    QSet<qint64> unreachedParentIds;
+    for (const qint64 parentId : m_topLevelToChildrenMap.keys()) {
+        if (!m_topLevelTextMessageIds.contains(parentId))
+            unreachedParentIds.insert(parentId);
+    }
+    if (unreachedParentIds.isEmpty())
+        return {};
+
+    QList<qint64> reachedParentIds;
+    const auto reach = [&](const FlatSet<qint64>& ids) {
+        for (const qint64 id : ids) {
+            if (unreachedParentIds.remove(id))
+                reachedParentIds.append(id);
+        }
+    };
+    for (const auto& [parentId, children] : m_topLevelToChildrenMap.asKeyValueRange()) {
+        if (m_topLevelTextMessageIds.contains(parentId))
+            reach(children);
+    }
+    for (qsizetype i = 0; i < reachedParentIds.size(); ++i)
+        reach(childrenTextMessageIds(reachedParentIds[i]));
+
+    QList<qint64> ids;
+    for (const qint64 parentId : std::as_const(unreachedParentIds))
+        ids.append(childrenTextMessageIds(parentId).toList());
+    return ids;
 }
 
 QList<qint64> DiscussionChart::allTextMessageIdsSortedInTreeOrder() const

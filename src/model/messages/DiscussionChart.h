@@ -22,6 +22,10 @@ struct DiscussionChart : NullableRecord<DiscussionChart>
     // With all replies below them. Those found under a message come before it.
     QList<qint64> withReplies(QList<qint64> textMessageIds) const;
 
+    // Comments to which no way leads from the top level of this room: what they answer has gone, or lies in
+    // another room, or they answer each other. No client can show them.
+    FlatSet<qint64> unreachableTextMessageIds() const;
+
     // Each top-level id, followed by those of its comments.
     QList<qint64> allTextMessageIdsSortedInTreeOrder() const;
 

@@ -14,11 +14,16 @@ void WebApiAccessTokens::insert(const WebApiAccessToken& token)
         qCritical() << "token.isNull()";
         return;
     }
-    WebApiAccessToken& held = m_userIdToTokenMap[token.m_userId];
-    if (userIdByTokenDataHash(held.m_tokenDataHash) == token.m_userId)
-        m_tokenDataHashToUserIdHash.remove(held.m_tokenDataHash);
-    held = token;
+    removeByUserId(token.m_userId);
+    m_userIdToTokenMap.insert(token.m_userId, token);
     m_tokenDataHashToUserIdHash.insert(token.m_tokenDataHash, token.m_userId);
+}
+
+void WebApiAccessTokens::removeByUserId(qint64 userId)
+{
+    const WebApiAccessToken held = m_userIdToTokenMap.take(userId);
+    if (userIdByTokenDataHash(held.m_tokenDataHash) == userId)
+        m_tokenDataHashToUserIdHash.remove(held.m_tokenDataHash);
 }
 
 QByteArray WebApiAccessTokens::toByteArray() const

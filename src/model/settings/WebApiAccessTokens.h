@@ -29,6 +29,7 @@ public:
 
     // The user's previous token is dead from here on.
     void insert(const WebApiAccessToken& token);
+    void removeByUserId(qint64 userId);
 
     WebApiAccessToken findByUserId(qint64 userId) const { return m_userIdToTokenMap.value(userId); }
     qint64 userIdByTokenDataHash(const QByteArray& tokenDataHash) const

@@ -78,7 +78,7 @@ constexpr V8Table tables[] = {
      "LAST_MODIFIED_UTC_MILLIS, LAST_MODIFIED_UTC_MILLIS",
      convertUser},
 
-    {"USER_TO_ROOM_RELATION", "USER_ID, ROOM_ID, STATE", convertMembership},
+    {"USER_TO_ROOM_RELATION", "USER_ID, ROOM_ID, STATE", convertMembership, "TRUE", /*keyColumnCount=*/2},
 
     {"USER_PICTURE", "USER_ID, USER_PICTURE_DATA, NULL, LAST_MODIFIED_UTC_MILLIS, LAST_MODIFIED_UTC_MILLIS"},
 
@@ -96,8 +96,9 @@ constexpr V8Table tables[] = {
 
     {"ATTACHMENT_UPLOAD_TASK", "ATTACHMENT_ID, FILE_PATH_NAME, STATE"},
 
-    // The snapshot of the old cache stays behind: it would arrive without the triggers that vouch for it.
-    {"LOCAL_DATA_ITEM", "LOCAL_DATA_ITEM_ID, DATA_TYPE, DATA", nullptr, "DATA_TYPE IS NOT 2"},
+    // The snapshot of the old cache (2) stays behind: it would arrive without the triggers that vouch for it.
+    // So does what would be taken for a note of this server, of a history to clear (3) or files to remove (4).
+    {"LOCAL_DATA_ITEM", "LOCAL_DATA_ITEM_ID, DATA_TYPE, DATA", nullptr, "DATA_TYPE NOT IN (2, 3, 4)"},
 
     {"SERVER_PROPERTY", "TYPE, DATA"},
 };

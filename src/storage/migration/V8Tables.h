@@ -14,6 +14,7 @@ struct V8Table
     void (*convertRow)(SQLiteStatementWrapper& from, SQLiteStatementWrapper& to) = nullptr;
 
     const char* condition = "TRUE";
+    int keyColumnCount = 1; // of the first columns, which tell one row from another
 };
 
 // Each comes after the tables that it refers to.

@@ -35,34 +35,51 @@ void runLogged(const QString& startText, const QString& doneText, const Function
     logProgress(QString("%1 (%2 ms)").arg(doneText).arg(timer.elapsed()));
 }
 
-void convertTable(const V8Table& table, SQLiteDatabase* v8, SQLiteDatabase* v9)
+// As the operator would name it to SQLite.
+QString keyOfRow(const V8Table& table, const SQLiteStatement& row)
+{
+    QStringList key = QString(table.columns).split(", ").first(table.keyColumnCount);
+    for (int column = 0; column < table.keyColumnCount; ++column)
+        key[column] += " = " + QString::fromUtf8(row.bytesAt(column));
+    return key.join(" AND ");
+}
+
+void convertTable(const V8Table& table, SQLiteDatabase* v8, SQLiteDatabase* v9, QString* badRow)
 {
     const int columnCount = SQLiteStatement(QString("SELECT * FROM ") + table.name, v9).columnCount();
     const QString placeholders = QStringList(columnCount, "?").join(", ");
     SQLiteStatement insert(QString("INSERT INTO %1 VALUES (%2)").arg(table.name, placeholders), v9);
 
-    SQLiteStatementWrapper from(
+    SQLiteStatement select(
         QString("SELECT %1 FROM %2 WHERE %3").arg(table.columns, table.name, table.condition), v8);
+    SQLiteStatementWrapper from(&select);
     while (from.nextRow()) {
-        SQLiteStatementWrapper to(&insert);
-        if (table.convertRow)
-            table.convertRow(from, to);
-        else
-            to.bindNextColumnsOf(from, columnCount);
-        to.exec();
+        try {
+            SQLiteStatementWrapper to(&insert);
+            if (table.convertRow)
+                table.convertRow(from, to);
+            else
+                to.bindNextColumnsOf(from, columnCount);
+            to.exec();
+        } catch (const DataLayerException&) {
+            *badRow = keyOfRow(table, select);
+            throw;
+        }
     }
 }
 
 // The server will not start, and "constraint failed" would not tell its operator what to repair.
 void convertTableOrSayWhy(const V8Table& table, SQLiteDatabase* v8, SQLiteDatabase* v9)
 {
+    QString badRow;
     try {
-        convertTable(table, v8, v9);
+        convertTable(table, v8, v9, &badRow);
     } catch (const DataLayerException&) {
         const QString message = v8->lastErrorMessage() + v9->lastErrorMessage();
         if (message.isEmpty())
             throw;
-        throwDataLayerException(message + "; table " + table.name);
+        const QString place = badRow.isEmpty() ? QString() : ", row " + badRow;
+        throwDataLayerException(message + "; table " + table.name + place);
     }
 }
 
@@ -88,13 +105,11 @@ void writeV9File(const QString& v8Path, const QString& path)
     v9.exec("COMMIT");
 }
 
-// What killed conversions have left, each as large as the database. And the journal of a v9 file that
-// somebody has deleted in order to convert again: SQLite would play it back into the new one.
-void removeLeftovers(QDir dir)
+// What killed conversions have left: each as large as the database, and with its password hashes.
+void removeUnfinishedFiles(QDir dir)
 {
-    const QString v9Name = Schema::DatabaseFileName;
-    for (const QString& name :
-         dir.entryList({v9Name + UnfinishedSuffix + '*', v9Name + JournalSuffix}, QDir::Files))
+    const QString pattern = QString(Schema::DatabaseFileName) + UnfinishedSuffix + '*';
+    for (const QString& name : dir.entryList({pattern}, QDir::Files))
         dir.remove(name);
 }
 
@@ -120,11 +135,14 @@ bool V8ToV9DatabaseConvertor::tryToConvertIfNotExists(const QString& storageDirP
     const QDir dir(storageDirPath);
     const QString v8Path = dir.absoluteFilePath(V8FileName);
     const QString v9Path = dir.absoluteFilePath(Schema::DatabaseFileName);
+    removeUnfinishedFiles(dir);
     if (!QFile::exists(v8Path) || QFile::exists(v9Path))
         return true;
 
     try {
-        removeLeftovers(dir);
+        // That of a v9 file that somebody has deleted in order to convert again. SQLite would play it back
+        // into the new one.
+        QFile::remove(v9Path + JournalSuffix);
         runLogged("Start converting database from v8 to v9...", "Done converting database.",
                   [&] { convert(v8Path, v9Path); });
         return true;

@@ -7,9 +7,9 @@
 
 namespace V8ToV9DatabaseConvertor {
 
-// True also when there is nothing to do: without a v8 file, or with a v9 file. A failure is logged, and the
-// next start tries again. The caller holds the database's lock file: whatever unfinished files there are,
-// are taken for those of a killed process and removed.
+// To be called at every start. True also when there is nothing to convert: without a v8 file, or with a v9
+// file. A failure is logged, and the next start tries again. The caller holds the database's lock file:
+// whatever unfinished files there are, are taken for those of a killed process and removed.
 [[nodiscard]] bool tryToConvertIfNotExists(const QString& storageDirPath);
 
 } // namespace V8ToV9DatabaseConvertor

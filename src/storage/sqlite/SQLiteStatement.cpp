@@ -82,8 +82,12 @@ qint64 SQLiteStatement::int64At(int column) const
     return sqlite3_column_int64(m_statement, column);
 }
 
+// The file may have been made to keep its texts in UTF-16, whose bytes are of no use here.
 QByteArrayView SQLiteStatement::bytesAt(int column) const
 {
-    const auto* bytes = static_cast<const char*>(sqlite3_column_blob(m_statement, column));
-    return bytes ? QByteArrayView(bytes, sqlite3_column_bytes(m_statement, column)) : QByteArrayView();
+    const void* bytes = sqlite3_column_type(m_statement, column) == SQLITE_TEXT
+                            ? sqlite3_column_text(m_statement, column)
+                            : sqlite3_column_blob(m_statement, column);
+    return bytes ? QByteArrayView(static_cast<const char*>(bytes), sqlite3_column_bytes(m_statement, column))
+                 : QByteArrayView();
 }

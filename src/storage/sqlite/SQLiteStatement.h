@@ -34,7 +34,7 @@ public:
 
     int columnCount() const;
 
-    // A NULL, and any column without a row, reads as 0 or as empty.
+    // A NULL, and any column without a row, reads as 0 or as empty. A text gives its UTF-8 bytes.
     qint64 int64At(int column) const;
     QByteArrayView bytesAt(int column) const; // valid until the next step or reset
 

@@ -44,6 +44,21 @@ TEST(DiscussionChart, followsTheMessagesOfItsRoom)
     EXPECT_EQ(chart, chartOf({message(12, 0)}));
 }
 
+TEST(DiscussionChart, findsTheCommentsThatNoWayLeadsTo)
+{
+    DiscussionChart chart;
+    const auto insert = [&](const QList<std::pair<qint64, qint64>>& parentIdById) {
+        for (const auto& [id, parentId] : parentIdById)
+            chart.insertStored(id, parentId, 0);
+    };
+    insert({{1, 0}, {2, 1}, {3, 2}, {4, 3}, {5, -1}, {6, 5}});
+    EXPECT_THAT(chart.unreachableTextMessageIds(), ElementsAre());
+
+    constexpr qint64 Gone = 99;
+    insert({{10, Gone}, {11, 10}, {12, 11}, {20, 21}, {21, 20}, {22, 20}, {30, 30}});
+    EXPECT_THAT(chart.unreachableTextMessageIds(), ElementsAre(10, 11, 12, 20, 21, 22, 30));
+}
+
 TEST(DiscussionChart, refusesChangesWhenNullOrFromAnotherRoom)
 {
     LogCapture log;

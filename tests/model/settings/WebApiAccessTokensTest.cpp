@@ -38,6 +38,15 @@ TEST(WebApiAccessTokens, findUserAndToken)
     EXPECT_EQ(table.toString(), "QString WebApiAccessTokens[m_userIdToTokenMap.size()=2]");
 }
 
+TEST(WebApiAccessTokens, areRemovedWithTheirDigest)
+{
+    WebApiAccessTokens table = tableOf({token(3, "a"), token(9, "b")});
+    table.removeByUserId(9);
+    table.removeByUserId(4);
+    EXPECT_EQ(table, tableOf({token(3, "a")}));
+    EXPECT_EQ(table.userIdByTokenDataHash("b"), -1);
+}
+
 TEST(WebApiAccessTokens, forgetAReplacedTokenAtOnce)
 {
     const WebApiAccessTokens table = tableOf({token(3, "old"), token(9, "b"), token(3, "a")});

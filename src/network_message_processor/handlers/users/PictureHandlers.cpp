@@ -17,34 +17,47 @@ constexpr qint64 NoPictureUtcMillis = -1;
 
 // The picture is loaded only if the client's copy is of another time.
 template<class Response, class Load>
-Response answerWithPicture(qint32 requestId, qint64 ownerId, qint64 storedUtcMillis, qint64 clientsUtcMillis,
-                           Load load)
+void answerWithPicture(Reply<Response> reply, qint32 requestId, qint64 ownerId, qint64 storedUtcMillis,
+                       qint64 clientsUtcMillis, Load load)
 {
+    const Response notFound(requestId, PictureStatus::StatusNotFound, ownerId, {});
     if (storedUtcMillis == NoPictureUtcMillis)
-        return Response(requestId, PictureStatus::StatusNotFound, ownerId, {});
+        return reply.send(notFound);
     if (storedUtcMillis == clientsUtcMillis)
-        return Response(requestId, PictureStatus::StatusNotModified, ownerId, {});
-    return Response(requestId, PictureStatus::CreatedOrUpdated, ownerId, load());
+        return reply.send(Response(requestId, PictureStatus::StatusNotModified, ownerId, {}));
+
+    const auto picture = load();
+    const Response response(requestId, PictureStatus::CreatedOrUpdated, ownerId, picture);
+    if (picture.m_imageData.size() <= MaxPictureSize)
+        return reply.send(response);
+
+    // There was no limit once. Whether such a picture still fits into a frame, its compression will show.
+    reply.sendFromPool([response, notFound] {
+        const qsizetype size = response.toByteArray(Compression::Allowed).size();
+        return size <= DataFrame::MaxPayloadSize ? response : notFound;
+    });
 }
 
-UserPictureResponse userPicture(const UserPictureRequest& request, const RequestContext& context)
+void userPicture(const UserPictureRequest& request, const RequestContext& context,
+                 Reply<UserPictureResponse> reply)
 {
     const UserPictureEngine* pictures = context.engine()->userPictureEngine();
     const qint64 userId = request.userId();
-    return answerWithPicture<UserPictureResponse>(request.requestId(), userId,
-                                                  pictures->userPictureLastModifiedUtcMillisByUserId(userId),
-                                                  request.userPictureLastModifiedUtcMillis(),
-                                                  [&] { return pictures->findUserPictureByUserId(userId); });
+    answerWithPicture(std::move(reply), request.requestId(), userId,
+                      pictures->userPictureLastModifiedUtcMillisByUserId(userId),
+                      request.userPictureLastModifiedUtcMillis(),
+                      [&] { return pictures->findUserPictureByUserId(userId); });
 }
 
-RoomPictureResponse roomPicture(const RoomPictureRequest& request, const RequestContext& context)
+void roomPicture(const RoomPictureRequest& request, const RequestContext& context,
+                 Reply<RoomPictureResponse> reply)
 {
     const RoomPictureEngine* pictures = context.engine()->roomPictureEngine();
     const qint64 roomId = request.roomId();
-    return answerWithPicture<RoomPictureResponse>(request.requestId(), roomId,
-                                                  pictures->roomPictureLastModifiedUtcMillisByRoomId(roomId),
-                                                  request.roomPictureLastModifiedUtcMillis(),
-                                                  [&] { return pictures->findRoomPictureByRoomId(roomId); });
+    answerWithPicture(std::move(reply), request.requestId(), roomId,
+                      pictures->roomPictureLastModifiedUtcMillisByRoomId(roomId),
+                      request.roomPictureLastModifiedUtcMillis(),
+                      [&] { return pictures->findRoomPictureByRoomId(roomId); });
 }
 
 Reading<UserPicturesChecksumResponse> userPicturesChecksum(UserPicturesChecksumRequest request,

@@ -14,27 +14,26 @@ public:
 
     qint64 nextTextMessageId() override { return m_ids.nextEntityId(); }
 
-    // The text is stored as a blob, although its column is declared TEXT.
     void insertTextMessage(const TextMessage& message) override
     {
-        store("INSERT INTO TEXT_MESSAGE VALUES (?, ?, ?, ?, ?, ?, CAST(? AS BLOB), ?, ?, ?)", message);
+        storeMessage("INSERT INTO TEXT_MESSAGE VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)", message);
     }
 
     bool insertTextMessageIfNew(const TextMessage& message) override
     {
-        store("INSERT INTO TEXT_MESSAGE VALUES (?, ?, ?, ?, ?, ?, CAST(? AS BLOB), ?, ?, ?) "
-              "ON CONFLICT (TEXT_MESSAGE_ID) DO NOTHING",
-              message);
+        storeMessage("INSERT INTO TEXT_MESSAGE VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?) "
+                     "ON CONFLICT (TEXT_MESSAGE_ID) DO NOTHING",
+                     message);
         return m_needs->m_database.changedRowCount() == 1;
     }
 
     void updateTextMessage(const TextMessage& message) override
     {
-        store("UPDATE TEXT_MESSAGE SET USER_ID = ?2, ROOM_ID = ?3, PARENT_TEXT_MESSAGE_ID = ?4, "
-              "TEXT_MESSAGE_TYPE = ?5, TEXT_MARKUP_TYPE = ?6, TEXT_MESSAGE_TEXT = CAST(?7 AS BLOB), "
-              "PROPERTIES = ?8, CREATED_UTC_MILLIS = ?9, LAST_MODIFIED_UTC_MILLIS = ?10 "
-              "WHERE TEXT_MESSAGE_ID = ?1",
-              message);
+        storeMessage("UPDATE TEXT_MESSAGE SET USER_ID = ?2, ROOM_ID = ?3, PARENT_TEXT_MESSAGE_ID = ?4, "
+                     "TEXT_MESSAGE_TYPE = ?5, TEXT_MARKUP_TYPE = ?6, TEXT_MESSAGE_TEXT = ?7, "
+                     "PROPERTIES = ?8, CREATED_UTC_MILLIS = ?9, LAST_MODIFIED_UTC_MILLIS = ?10 "
+                     "WHERE TEXT_MESSAGE_ID = ?1",
+                     message);
     }
 
     void deleteTextMessageByTextMessageId(qint64 textMessageId) override
@@ -219,7 +218,9 @@ public:
         QMap<qint64, FlatSet<qint64>> idsByRoomId;
         for (const qint64 roomId :
              all<qint64>("SELECT ROOM_ID FROM USER_TO_ROOM_RELATION WHERE USER_ID = ?", userId)) {
-            const FlatSet<qint64> ids = unreadIds(roomId, userId);
+            FlatSet<qint64> ids = unreadIds(roomId, userId);
+            if (!ids.isEmpty())
+                ids = ids.without(discussionChartByRoomId(roomId).unreachableTextMessageIds());
             if (!ids.isEmpty())
                 idsByRoomId.insert(roomId, ids);
         }
@@ -234,13 +235,16 @@ public:
     void walkReadMarks(qint64 roomId, qint64 firstId, const TakeReadMarks& take) override
     {
         SQLiteStatementWrapper row =
-            open("SELECT TEXT_MESSAGE_ID, PROPERTIES FROM TEXT_MESSAGE "
-                 "WHERE ROOM_ID = ? AND TEXT_MESSAGE_ID >= ? ORDER BY TEXT_MESSAGE_ID");
+            open("SELECT TEXT_MESSAGE_ID, PARENT_TEXT_MESSAGE_ID, CREATED_UTC_MILLIS, PROPERTIES "
+                 "FROM TEXT_MESSAGE WHERE ROOM_ID = ? AND TEXT_MESSAGE_ID >= ? ORDER BY TEXT_MESSAGE_ID");
         row.bind(roomId);
         row.bind(firstId);
         while (row.nextRow()) {
             const qint64 id = row.nextInt64();
-            if (!take(id, TextMessageProperties::extractTextMessageReadTimestamps(row.nextBytesInPlace())))
+            const qint64 parentId = row.nextInt64();
+            const qint64 createdUtcMillis = row.nextInt64();
+            if (!take(id, parentId, createdUtcMillis,
+                      TextMessageProperties::extractTextMessageReadTimestamps(row.nextBytesInPlace())))
                 return;
         }
     }
@@ -312,6 +316,14 @@ public:
     }
 
 private:
+    // The text is stored as a blob of UTF-8, although its column is declared TEXT.
+    void storeMessage(SqlLiteral sql, const TextMessage& message)
+    {
+        exec(sql, message.m_textMessageId, message.m_userId, message.m_roomId, message.m_parentTextMessageId,
+             message.m_textMessageType, message.m_textMarkupType, message.m_text.toUtf8(),
+             message.m_properties, message.m_createdUtcMillis, message.m_lastModifiedUtcMillis);
+    }
+
     static QList<TextMessage> reversed(QList<TextMessage> messages)
     {
         std::reverse(messages.begin(), messages.end());
@@ -321,7 +333,7 @@ private:
     FlatSet<qint64> unreadIds(qint64 roomId, qint64 userId)
     {
         QList<qint64> ids;
-        const auto take = [&](qint64 id, const TextMessageReadTimestamps& marks) {
+        const auto take = [&](qint64 id, qint64, qint64, const TextMessageReadTimestamps& marks) {
             if (!marks.contains(userId))
                 ids.append(id);
             return true;

@@ -37,13 +37,39 @@ bool DiscussionChartCache::preload(qint64 roomId)
         room = m_unfinishedByRoomId.insert(roomId, begin(roomId));
     if (!load(&*room, Slice::ofPreload()))
         return false;
-    offer(roomId, m_unfinishedByRoomId.take(roomId).m_chart);
+    finish(roomId);
     return true;
+}
+
+DiscussionChartCache::Unfinished* DiscussionChartCache::findUnfinishedAt(qint64 roomId, qint64 nextId)
+{
+    if (peek(roomId))
+        return nullptr;
+    auto room = m_unfinishedByRoomId.find(roomId);
+    if (room == m_unfinishedByRoomId.end())
+        room = m_unfinishedByRoomId.insert(roomId, begin(roomId));
+    return room->m_nextId == nextId ? &*room : nullptr;
+}
+
+void DiscussionChartCache::finish(qint64 roomId)
+{
+    offer(roomId, m_unfinishedByRoomId.take(roomId).m_chart);
+}
+
+FlatSet<qint64> DiscussionChartCache::unreachableTextMessageIds(qint64 roomId)
+{
+    const auto kept = m_unreachableIdsByRoomId.constFind(roomId);
+    if (kept != m_unreachableIdsByRoomId.cend())
+        return *kept;
+    const FlatSet<qint64> ids = get(roomId).unreachableTextMessageIds();
+    if (peek(roomId))
+        m_unreachableIdsByRoomId.insert(roomId, ids);
+    return ids;
 }
 
 DiscussionChartCache::Unfinished DiscussionChartCache::begin(qint64 roomId) const
 {
-    Unfinished room{.m_chart = {}, .m_nextId = std::numeric_limits<qint64>::min()};
+    Unfinished room;
     room.m_chart.m_isNull = false;
     room.m_chart.m_roomId = roomId;
     return room;
@@ -54,8 +80,7 @@ bool DiscussionChartCache::load(Unfinished* room, Slice slice) const
 {
     bool isSliceFull = false;
     const auto take = [&](qint64 id, qint64 parentId, qint64 createdUtcMillis) {
-        room->m_chart.insertStored(id, parentId, createdUtcMillis);
-        room->m_nextId = id + 1;
+        room->take(id, parentId, createdUtcMillis);
         --slice.m_messagesLeft;
         isSliceFull = slice.isFull();
         return !isSliceFull;
@@ -81,12 +106,14 @@ bool DiscussionChartCache::isStillToBeLoaded(const TextMessage& message) const
 void DiscussionChartCache::forgetRoom(qint64 roomId)
 {
     m_unfinishedByRoomId.remove(roomId);
+    m_unreachableIdsByRoomId.remove(roomId);
     PerRoom::forgetRoom(roomId);
 }
 
 void DiscussionChartCache::clear()
 {
     m_unfinishedByRoomId.clear();
+    m_unreachableIdsByRoomId.clear();
     PerRoom::clear();
 }
 
@@ -103,6 +130,24 @@ void DiscussionChartCache::onInserted(const TextMessage& message)
     chart->onTextMessageInsertedOrUpdated_usedByDiscussionChartCacheOnly(message);
     if (hasStrayParent)
         chart->m_topLevelTextMessageIds.remove(parentId);
+    followInsertion(message, *chart);
+}
+
+void DiscussionChartCache::followInsertion(const TextMessage& message, const DiscussionChart& chart)
+{
+    const auto unreachableIds = m_unreachableIdsByRoomId.find(message.m_roomId);
+    if (unreachableIds == m_unreachableIdsByRoomId.end())
+        return;
+    if (chart.hasChildren(message.m_textMessageId)) {
+        m_unreachableIdsByRoomId.erase(unreachableIds);
+        return;
+    }
+    const qint64 parentId = message.m_parentTextMessageId;
+    const bool isReachable = !message.isComment()
+                             || (chart.m_textMessageIdToCreatedUtcMillisMap.contains(parentId)
+                                 && !unreachableIds->contains(parentId));
+    if (!isReachable)
+        unreachableIds->insert(message.m_textMessageId);
 }
 
 // An edit, a reaction or a read mark leaves the chart as it is, and must not pay for moving its lists.
@@ -113,6 +158,7 @@ void DiscussionChartCache::onUpdated(const TextMessage& message, const TextMessa
         return;
     if (DiscussionChart* chart = findChart(old.m_roomId))
         chart->onTextMessageDeleted_usedByDiscussionChartCacheOnly(old);
+    m_unreachableIdsByRoomId.remove(old.m_roomId);
     onInserted(message);
 }
 
@@ -130,6 +176,12 @@ void DiscussionChartCache::onDeleted(qint64 roomId, const FlatSet<qint64>& textM
         if (siblings.isEmpty())
             chart->m_topLevelToChildrenMap.remove(parentId);
     }
+
+    const auto hasChildren = [&](qint64 id) { return chart->hasChildren(id); };
+    if (std::ranges::any_of(textMessageIds, hasChildren))
+        m_unreachableIdsByRoomId.remove(roomId);
+    else if (m_unreachableIdsByRoomId.contains(roomId))
+        removeAll(&m_unreachableIdsByRoomId[roomId], textMessageIds);
 }
 
 // The largest first, as far as they fit: they take longest to derive again.
@@ -157,6 +209,7 @@ bool DiscussionChartCache::fromByteArray(QByteArrayView bytes)
     };
     if (!StorageCacheUtil::readEntries(bytes, takeRoom))
         return false;
+    m_unreachableIdsByRoomId.clear();
     m_valueByRoomId = std::move(charts);
     return true;
 }

@@ -21,6 +21,29 @@ public:
     // Loads the next slice. True once the chart is held.
     bool preload(qint64 roomId);
 
+    // A chart that is being loaded.
+    struct Unfinished
+    {
+        void take(qint64 textMessageId, qint64 parentId, qint64 createdUtcMillis)
+        {
+            m_chart.insertStored(textMessageId, parentId, createdUtcMillis);
+            m_nextId = textMessageId + 1;
+        }
+
+        DiscussionChart m_chart;
+        qint64 m_nextId = std::numeric_limits<qint64>::min();
+    };
+
+    // Walking through a long room takes much longer than making its chart. So whoever is about to do it for a
+    // reason of his own gives each message to this, and says when he has seen the last. Nullptr if the chart
+    // is held, or is being loaded from another message on.
+    Unfinished* findUnfinishedAt(qint64 roomId, qint64 nextId);
+    void finish(qint64 roomId);
+    void abandon(qint64 roomId) { m_unfinishedByRoomId.remove(roomId); }
+
+    // The chart's own answer, which is kept.
+    FlatSet<qint64> unreachableTextMessageIds(qint64 roomId);
+
     void onInserted(const TextMessage& message);
     void onUpdated(const TextMessage& message, const TextMessage& old);
     void onDeleted(qint64 roomId, const FlatSet<qint64>& textMessageIds,
@@ -35,12 +58,6 @@ public:
     [[nodiscard]] bool fromByteArray(QByteArrayView bytes);
 
 private:
-    struct Unfinished
-    {
-        DiscussionChart m_chart;
-        qint64 m_nextId;
-    };
-
     Unfinished begin(qint64 roomId) const;
     bool load(Unfinished* room, Slice slice) const;
 
@@ -48,8 +65,12 @@ private:
     DiscussionChart* findChart(qint64 roomId);
     bool isStillToBeLoaded(const TextMessage& message) const;
 
+    // To be called when the chart has the message.
+    void followInsertion(const TextMessage& message, const DiscussionChart& chart);
+
     TextMessageDao* m_dao;
     QHash<qint64, Unfinished> m_unfinishedByRoomId;
+    QHash<qint64, FlatSet<qint64>> m_unreachableIdsByRoomId;
 };
 
 } // namespace storage_cache_impl

@@ -6,7 +6,7 @@ namespace storage_cache_impl {
 
 MessageLists::MessageLists(TextMessageDao* dao, UserDao* users, RoomDao* rooms,
                            UserToRoomRelationDao* memberships)
-    : m_unread(dao, users, memberships),
+    : m_unread(dao, users, memberships, &m_discussions),
       m_lastModified(rooms, [dao](qint64 roomId) { return dao->textMessageIdToLastModifiedMap(roomId); }),
       m_checksums(rooms, &m_lastModified),
       m_discussions(dao, rooms)

@@ -14,10 +14,12 @@ constexpr qint64 FromTheBeginning = std::numeric_limits<qint64>::min();
 } // namespace
 
 UnreadTextMessagesSummaryCache::UnreadTextMessagesSummaryCache(TextMessageDao* dao, UserDao* users,
-                                                               UserToRoomRelationDao* memberships)
+                                                               UserToRoomRelationDao* memberships,
+                                                               DiscussionChartCache* discussions)
     : m_dao(dao),
       m_users(users),
-      m_memberships(memberships)
+      m_memberships(memberships),
+      m_discussions(discussions)
 {
 }
 
@@ -26,7 +28,13 @@ UnreadTextMessagesSummary UnreadTextMessagesSummaryCache::unreadTextMessagesSumm
     if (m_users->findUserByUserId(userId).isNull())
         return m_dao->unreadTextMessagesSummaryByUserId(userId);
     loadAll(userId, Slice());
-    return UnreadTextMessagesSummary::of(userId, hold(userId).m_idsByRoomId);
+    IdsByRoomId idsByRoomId = hold(userId).m_idsByRoomId;
+    for (const qint64 roomId : idsByRoomId.keys()) {
+        const FlatSet<qint64> unreachableIds = m_discussions->unreachableTextMessageIds(roomId);
+        if (!unreachableIds.isEmpty())
+            markRead(idsByRoomId, roomId, unreachableIds);
+    }
+    return UnreadTextMessagesSummary::of(userId, idsByRoomId);
 }
 
 int UnreadTextMessagesSummaryCache::unreadTextMessageCount(qint64 userId, qint64 roomId)
@@ -35,18 +43,28 @@ int UnreadTextMessagesSummaryCache::unreadTextMessageCount(qint64 userId, qint64
         return m_dao->unreadTextMessageCount(userId, roomId);
     Slice endless;
     load(userId, roomId, &endless);
-    return int(hold(userId).m_idsByRoomId.value(roomId).size());
+    const FlatSet<qint64> ids = hold(userId).m_idsByRoomId.value(roomId);
+    if (ids.isEmpty())
+        return 0;
+    const FlatSet<qint64> unreachableIds = m_discussions->unreachableTextMessageIds(roomId);
+    return int(ids.size()
+               - std::ranges::count_if(unreachableIds, [&](qint64 id) { return ids.contains(id); }));
 }
 
 bool UnreadTextMessagesSummaryCache::preload(qint64 userId)
 {
-    if (m_users->findUserByUserId(userId).isNull() || hold(userId).m_nextIdByRoomId.isEmpty())
+    if (m_users->findUserByUserId(userId).isNull())
+        return true;
+    const Unread& unread = hold(userId);
+    const auto isDiscussionHeld = [this](qint64 roomId) { return m_discussions->peek(roomId) != nullptr; };
+    if (unread.m_nextIdByRoomId.isEmpty()
+        && std::ranges::all_of(unread.m_idsByRoomId.keys(), isDiscussionHeld))
         return true;
     if (!m_pause.hasExpired())
         return false;
     QElapsedTimer timer;
     timer.start();
-    const bool isDone = loadAll(userId, Slice::ofPreload());
+    const bool isDone = loadAll(userId, Slice::ofPreload()) && preloadDiscussions(userId);
     m_pause.setPreciseRemainingTime(0, timer.nsecsElapsed());
     return isDone;
 }
@@ -82,7 +100,11 @@ void UnreadTextMessagesSummaryCache::load(qint64 userId, qint64 roomId, Slice* s
     }
 
     qint64 nextId = *firstId;
-    m_dao->walkReadMarks(roomId, *firstId, [&](qint64 id, const TextMessageReadTimestamps& marks) {
+    DiscussionChartCache::Unfinished* const chart = m_discussions->findUnfinishedAt(roomId, nextId);
+    const auto take = [&](qint64 id, qint64 parentId, qint64 createdUtcMillis,
+                          const TextMessageReadTimestamps& marks) {
+        if (chart)
+            chart->take(id, parentId, createdUtcMillis);
         for (const Reader& reader : std::as_const(readers)) {
             if (!marks.contains(reader.m_userId))
                 reader.m_ids->insert(id);
@@ -90,9 +112,17 @@ void UnreadTextMessagesSummaryCache::load(qint64 userId, qint64 roomId, Slice* s
         nextId = id + 1;
         --slice->m_messagesLeft;
         return !slice->isFull();
-    });
+    };
+    m_dao->walkReadMarks(roomId, *firstId, take);
 
     const bool isAtTheEnd = !slice->isFull();
+    if (chart && isAtTheEnd) {
+        const auto hasUnread = [](const Reader& reader) { return !reader.m_ids->isEmpty(); };
+        if (std::ranges::any_of(readers, hasUnread))
+            m_discussions->finish(roomId);
+        else
+            m_discussions->abandon(roomId);
+    }
     if (isAtTheEnd)
         m_begunRoomIds.remove(roomId);
     else
@@ -113,6 +143,16 @@ bool UnreadTextMessagesSummaryCache::loadAll(qint64 userId, Slice slice)
     while (!unfinished.isEmpty() && !slice.isFull())
         load(userId, chooseRoom(unfinished), &slice);
     return unfinished.isEmpty();
+}
+
+bool UnreadTextMessagesSummaryCache::preloadDiscussions(qint64 userId)
+{
+    const Slice slice = Slice::ofPreload();
+    for (const qint64 roomId : hold(userId).m_idsByRoomId.keys()) {
+        if (slice.isFull() || !m_discussions->preload(roomId))
+            return false;
+    }
+    return true;
 }
 
 // Who comes while others are in the middle of a room leaves it for later, when more will be waiting for it,

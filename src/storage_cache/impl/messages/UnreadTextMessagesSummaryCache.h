@@ -1,5 +1,6 @@
-// For each user who has asked, the messages in his rooms that lack his read mark. The database has to read
-// all those rooms to say it, so the answer is kept in step with every message and membership from then on.
+// For each user who has asked, the messages in his rooms that lack his read mark, without those that he
+// cannot get to. The database has to read all those rooms to say it, so the answer is kept in step with every
+// message and membership from then on.
 //
 // They can be loaded in slices. Messages may be written in between: each write is followed at once, wherever
 // the loading has got to, and whatever that finds later agrees with it.
@@ -8,7 +9,7 @@
 #include "storage/TextMessageDao.h"
 #include "storage/UserDao.h"
 #include "storage/UserToRoomRelationDao.h"
-#include "storage_cache/impl/shared/Slice.h"
+#include "storage_cache/impl/messages/DiscussionChartCache.h"
 
 #include <QHash>
 
@@ -17,7 +18,8 @@ namespace storage_cache_impl {
 class UnreadTextMessagesSummaryCache
 {
 public:
-    UnreadTextMessagesSummaryCache(TextMessageDao* dao, UserDao* users, UserToRoomRelationDao* memberships);
+    UnreadTextMessagesSummaryCache(TextMessageDao* dao, UserDao* users, UserToRoomRelationDao* memberships,
+                                   DiscussionChartCache* discussions);
 
     UnreadTextMessagesSummary unreadTextMessagesSummaryByUserId(qint64 userId);
 
@@ -58,7 +60,7 @@ private:
 
     struct Unread
     {
-        IdsByRoomId m_idsByRoomId;
+        IdsByRoomId m_idsByRoomId; // with those that cannot be got to
 
         // The rooms that are not loaded to their end, and where to go on.
         QMap<qint64, qint64> m_nextIdByRoomId = {};
@@ -76,6 +78,7 @@ private:
 
     // Whether nothing is left to load.
     bool loadAll(qint64 userId, Slice slice);
+    bool preloadDiscussions(qint64 userId);
     qint64 chooseRoom(const QMap<qint64, qint64>& nextIdByRoomId) const;
 
     static void markRead(IdsByRoomId& unread, qint64 roomId, const FlatSet<qint64>& textMessageIds);
@@ -87,6 +90,7 @@ private:
     TextMessageDao* m_dao;
     UserDao* m_users;
     UserToRoomRelationDao* m_memberships;
+    DiscussionChartCache* m_discussions;
     QHash<qint64, Unread> m_unreadByUserId;
     FlatSet<qint64> m_begunRoomIds; // rooms of which a slice has been loaded, but not the last
     QDeadlineTimer m_pause;
