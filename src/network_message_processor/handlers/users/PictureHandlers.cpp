@@ -7,6 +7,7 @@
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/users/UserEngine.h"
 #include "engine/users/UserPictureEngine.h"
+#include "model/SizeLimits.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
 
@@ -17,47 +18,44 @@ constexpr qint64 NoPictureUtcMillis = -1;
 
 // The picture is loaded only if the client's copy is of another time.
 template<class Response, class Load>
-void answerWithPicture(Reply<Response> reply, qint32 requestId, qint64 ownerId, qint64 storedUtcMillis,
-                       qint64 clientsUtcMillis, Load load)
+LongWork<Response> answerWithPicture(qint32 requestId, qint64 ownerId, qint64 storedUtcMillis,
+                                     qint64 clientsUtcMillis, Load load)
 {
     const Response notFound(requestId, PictureStatus::StatusNotFound, ownerId, {});
     if (storedUtcMillis == NoPictureUtcMillis)
-        return reply.send(notFound);
+        co_return notFound;
     if (storedUtcMillis == clientsUtcMillis)
-        return reply.send(Response(requestId, PictureStatus::StatusNotModified, ownerId, {}));
+        co_return Response(requestId, PictureStatus::StatusNotModified, ownerId, {});
 
-    const auto picture = load();
+    const auto picture = load(ownerId);
     const Response response(requestId, PictureStatus::CreatedOrUpdated, ownerId, picture);
-    if (picture.m_imageData.size() <= MaxPictureSize)
-        return reply.send(response);
+    if (picture.m_imageData.size() <= PictureLimit.max())
+        co_return response;
 
     // There was no limit once. Whether such a picture still fits into a frame, its compression will show.
-    reply.sendFromPool([response, notFound] {
-        const qsizetype size = response.toByteArray(Compression::Allowed).size();
-        return size <= DataFrame::MaxPayloadSize ? response : notFound;
-    });
+    auto packing = onPool([response] { return response.toByteArray(Compression::Allowed).size(); });
+    const qsizetype packedSize = co_await packing;
+    co_return packedSize <= DataFrame::MaxPayloadSize ? response : notFound;
 }
 
-void userPicture(const UserPictureRequest& request, const RequestContext& context,
-                 Reply<UserPictureResponse> reply)
+Reading<UserPictureResponse> userPicture(UserPictureRequest request, RequestContext context)
 {
     const UserPictureEngine* pictures = context.engine()->userPictureEngine();
-    const qint64 userId = request.userId();
-    answerWithPicture(std::move(reply), request.requestId(), userId,
-                      pictures->userPictureLastModifiedUtcMillisByUserId(userId),
-                      request.userPictureLastModifiedUtcMillis(),
-                      [&] { return pictures->findUserPictureByUserId(userId); });
+    return answerWithPicture<UserPictureResponse>(
+        request.requestId(), request.userId(),
+        pictures->userPictureLastModifiedUtcMillisByUserId(request.userId()),
+        request.userPictureLastModifiedUtcMillis(),
+        [pictures](qint64 userId) { return pictures->findUserPictureByUserId(userId); });
 }
 
-void roomPicture(const RoomPictureRequest& request, const RequestContext& context,
-                 Reply<RoomPictureResponse> reply)
+Reading<RoomPictureResponse> roomPicture(RoomPictureRequest request, RequestContext context)
 {
     const RoomPictureEngine* pictures = context.engine()->roomPictureEngine();
-    const qint64 roomId = request.roomId();
-    answerWithPicture(std::move(reply), request.requestId(), roomId,
-                      pictures->roomPictureLastModifiedUtcMillisByRoomId(roomId),
-                      request.roomPictureLastModifiedUtcMillis(),
-                      [&] { return pictures->findRoomPictureByRoomId(roomId); });
+    return answerWithPicture<RoomPictureResponse>(
+        request.requestId(), request.roomId(),
+        pictures->roomPictureLastModifiedUtcMillisByRoomId(request.roomId()),
+        request.roomPictureLastModifiedUtcMillis(),
+        [pictures](qint64 roomId) { return pictures->findRoomPictureByRoomId(roomId); });
 }
 
 Reading<UserPicturesChecksumResponse> userPicturesChecksum(UserPicturesChecksumRequest request,
