@@ -1,6 +1,7 @@
 #include "attachment_file_storage/impl/AttachmentFile.h"
 
 #include "attachment_file_storage/impl/AttachmentStorageUtil.h"
+#include "common/files/DiskSpace.h"
 
 #include <QDebug>
 
@@ -27,7 +28,7 @@ AttachmentFile::writeAttachmentChunk(qint64 chunkOffset, const QByteArray& chunk
         return ChunkError::ChunkDataTooLongError;
     }
 
-    if (!chunkData.isEmpty() && !AttachmentStorageUtil::hasDiskSpace(m_path))
+    if (!chunkData.isEmpty() && !DiskSpace::isEnoughBeside(m_path))
         return ChunkError::FileWriteError;
     if (!seek(chunkOffset))
         return ChunkError::FileWriteError;

@@ -8,11 +8,7 @@
 #include <QMutex>
 #include <QtEndian>
 
-#include <filesystem>
-
 namespace {
-
-constexpr std::uintmax_t MaxSpareDiskSpace = 32 * 1024 * 1024;
 
 // The two that are named after the digest, and the root.
 constexpr int FolderLevelCount = 3;
@@ -44,17 +40,6 @@ bool AttachmentStorageUtil::createFile(const QString& path, const std::function<
         return false;
     }
     return create();
-}
-
-bool AttachmentStorageUtil::hasDiskSpace(const QString& path)
-{
-    std::error_code unknown; // gives the largest numbers; some network volumes give a capacity of 0
-    const std::filesystem::space_info volume =
-        std::filesystem::space(QFileInfo(path).filesystemPath(), unknown);
-    if (volume.available >= std::min(MaxSpareDiskSpace, volume.capacity / 8))
-        return true;
-    qCritical() << "Too little space left on the disk for:" << path;
-    return false;
 }
 
 bool AttachmentStorageUtil::writeFile(const QString& path, const QByteArray& data)

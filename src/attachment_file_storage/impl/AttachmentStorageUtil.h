@@ -15,10 +15,6 @@ QString thumbnailFilePathName(const QString& attachmentFilePathName);
 // Makes the folders on the path and calls `create`, before a deletion can take them away again.
 [[nodiscard]] bool createFile(const QString& path, const std::function<bool()>& create);
 
-// Clients' files leave some of the disk to the database. Otherwise nobody could write a message any more, or
-// delete a file to make room.
-[[nodiscard]] bool hasDiskSpace(const QString& path);
-
 // Of one write. For a larger one the system looks for large runs of free memory to cache it in, which on a
 // virtual machine has been measured to be five times slower.
 inline constexpr qsizetype WriteSize = 64 * 1024;

@@ -4,6 +4,7 @@
 #include "attachment_file_storage/impl/AttachmentStorageUtil.h"
 #include "attachment_file_storage/impl/AttachmentVerifier.h"
 #include "common/CommitQueue.h"
+#include "common/files/DiskSpace.h"
 #include "common/files/FileUtil.h"
 #include "engine/Engine.h"
 #include "engine/attachments/AttachmentEngine.h"
@@ -42,7 +43,7 @@ bool copyFile(QFile* source, const QString& path, const std::stop_token& stop)
         return false;
 
     QByteArray piece(AttachmentStorageUtil::WriteSize, Qt::Uninitialized);
-    while (!stop.stop_requested() && AttachmentStorageUtil::hasDiskSpace(path)) {
+    while (!stop.stop_requested() && DiskSpace::isEnoughBeside(path)) {
         const qint64 size = source->read(piece.data(), piece.size());
         if (size == 0)
             return true;
