@@ -4,6 +4,7 @@
 #include "common/files/DiskSpace.h"
 
 #include <QDebug>
+#include <QFileInfo>
 
 AttachmentFile::ChunkError
 AttachmentFile::writeAttachmentChunk(qint64 chunkOffset, const QByteArray& chunkData, qint64 declaredFileSize)
@@ -28,7 +29,7 @@ AttachmentFile::writeAttachmentChunk(qint64 chunkOffset, const QByteArray& chunk
         return ChunkError::ChunkDataTooLongError;
     }
 
-    if (!chunkData.isEmpty() && !DiskSpace::isEnoughBeside(m_path))
+    if (!chunkData.isEmpty() && !DiskSpace::isEnoughIn(QFileInfo(m_path).path()))
         return ChunkError::FileWriteError;
     if (!seek(chunkOffset))
         return ChunkError::FileWriteError;

@@ -11,6 +11,7 @@
 #include "tasks/RunOnPool.h"
 
 #include <QDebug>
+#include <QFileInfo>
 #include <QPointer>
 #include <QScopeGuard>
 
@@ -43,7 +44,7 @@ bool copyFile(QFile* source, const QString& path, const std::stop_token& stop)
         return false;
 
     QByteArray piece(AttachmentStorageUtil::WriteSize, Qt::Uninitialized);
-    while (!stop.stop_requested() && DiskSpace::isEnoughBeside(path)) {
+    while (!stop.stop_requested() && DiskSpace::isEnoughIn(QFileInfo(path).path())) {
         const qint64 size = source->read(piece.data(), piece.size());
         if (size == 0)
             return true;

@@ -6,7 +6,7 @@
 
 namespace DiskSpace {
 
-// Whether so many bytes more can be stored beside the path. Of a volume whose size nobody tells it is true.
-[[nodiscard]] bool isEnoughBeside(const QString& path, qint64 bytesToCome = 0);
+// Whether so many bytes more can be stored in the folder. Of a volume that does not tell its size it is true.
+[[nodiscard]] bool isEnoughIn(const QString& folder, qint64 bytesToCome = 0);
 
 } // namespace DiskSpace

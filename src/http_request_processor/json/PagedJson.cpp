@@ -39,7 +39,7 @@ bool PagedJson::add(const QByteArray& page)
         return true;
 
     const QByteArray elements = page.sliced(start, end - start);
-    if (!DiskSpace::isEnoughBeside(QDir::tempPath(), elements.size())
+    if (!DiskSpace::isEnoughIn(QDir::tempPath(), elements.size())
         || !(m_elements.isOpen() || m_elements.open()))
         return false;
     m_pages.append({m_elements.pos(), elements.size()});
@@ -48,7 +48,7 @@ bool PagedJson::add(const QByteArray& page)
 
 bool PagedJson::finish()
 {
-    if (!DiskSpace::isEnoughBeside(QDir::tempPath(), m_elements.size()) || !m_whole->open()
+    if (!DiskSpace::isEnoughIn(QDir::tempPath(), m_elements.size()) || !m_whole->open()
         || !write(m_whole.get(), m_head))
         return false;
 

@@ -126,7 +126,7 @@ bool MultipartReader::spool(QByteArrayView bytes)
 
 bool MultipartReader::hasSpaceFor(qint64 bytesToCome)
 {
-    m_hasFoundNoSpace = !DiskSpace::isEnoughBeside(QDir::tempPath(), bytesToCome);
+    m_hasFoundNoSpace = !DiskSpace::isEnoughIn(QDir::tempPath(), bytesToCome);
     return !m_hasFoundNoSpace;
 }
 
