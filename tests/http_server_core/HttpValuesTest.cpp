@@ -126,6 +126,13 @@ TEST(HttpRequest, takesTheClientsAddressFromAProxy)
     EXPECT_EQ(requestOf("/", {{"X-Forwarded-For", "1.2.3.4"}, {"X-Client-IP", "nobody"}}).clientIP(), "");
 }
 
+TEST(HttpRequestMethod, takesAnImpossibleValueForTheDefaultOne)
+{
+    LogCapture log;
+    EXPECT_EQ(HttpRequestMethod(HttpRequestMethod::Value(99)).name(), "GET");
+    EXPECT_EQ(log.take(), QStringList{"Unhandled case: \"99\""});
+}
+
 TEST(HttpRequest, keepsCredentialsOutOfItsLogText)
 {
     EXPECT_EQ(
@@ -152,6 +159,8 @@ TEST(HttpResponse, isSentOnceAndChangesNoMore)
 {
     int count = 0;
     HttpResponse response([&] { ++count; });
+    response.send(std::unique_ptr<QFile>());
+    EXPECT_EQ(count, 0);
     response.redirect("/there", HttpResponseStatusCode::Ok);
     response.setContentType("text/plain");
     response.send(HttpResponseStatusCode::NotFound, "late");

@@ -141,6 +141,41 @@ TEST(RequestReader, readsNothingThatMayHaveBeenPlantedInABody)
     expectRead(FormHead + "Content-Length: 21\r\n" + body + planted, {"POST / <|x>", "GET /planted"});
 }
 
+TEST(RequestReader, findsTheNextRequestBehindABodyThatNobodyWants)
+{
+    const QByteArray next = "GET /next HTTP/1.1\r\n\r\n";
+    const QByteArray body = "--XyZ\r\n\r\nGET /planted HTTP/1.1\r\n\r\n\r\n--XyZ--\r\n";
+    const QByteArray length = "Content-Length: " + QByteArray::number(body.size()) + "\r\n";
+    const std::pair<QByteArray, bool> cases[] = {
+        {"POST / HTTP/1.1\r\n" + length, true},
+        {FormHead + length, true},
+        {FormHead, false},
+        {FormHead + length + "Expect: 100-continue\r\n", false}, // he may send it or not
+        {FormHead + length + "Transfer-Encoding: chunked\r\n", false},
+    };
+    for (const auto& [head, isFound] : cases) {
+        SCOPED_TRACE(head.toStdString());
+        const QByteArray bytes = head + "\r\n" + body + next;
+        for (qsizetype cut = head.size() + 2; cut < bytes.size() - next.size(); ++cut) {
+            BodyMemory memory{1 << 20};
+            HttpRequestStreamReader reader(nullptr, {}, &memory);
+            reader.append(bytes.first(cut));
+            ASSERT_EQ(reader.readHead(), Progress::Complete);
+            const std::unique_ptr<HttpRequest> unwanted = reader.takeRequest();
+            ASSERT_EQ(reader.readBody(), Progress::Incomplete);
+
+            EXPECT_EQ(reader.isEndOfRequestCertain(), isFound);
+            EXPECT_EQ(reader.discardBody(), Progress::Incomplete);
+            reader.append(bytes.sliced(cut));
+            ASSERT_EQ(reader.discardBody(), isFound ? Progress::Complete : Progress::Incomplete);
+            if (isFound) {
+                ASSERT_EQ(reader.readHead(), Progress::Complete);
+                EXPECT_EQ(reader.takeRequest()->path(), "/next");
+            }
+        }
+    }
+}
+
 TEST(RequestReader, readsTheParts)
 {
     expectRead(

@@ -14,7 +14,7 @@ void runWithBody(const Route& route, const ApiCall& call)
         if (call.request().body()->isReadyRead())
             call.run(route.m_handler);
         else
-            call.answer(JsonResponse::internalServerError("Too little disk space on the server"));
+            call.answer(JsonResponse::noDiskSpaceError());
     });
 }
 

@@ -52,6 +52,11 @@ JsonResponse JsonResponse::internalServerError(const QString& errorText)
     return {HttpResponseStatusCode::InternalServerError, errorText};
 }
 
+JsonResponse JsonResponse::noDiskSpaceError()
+{
+    return internalServerError("Too little disk space on the server");
+}
+
 JsonResponse JsonResponse::pathParseError()
 {
     return badRequest("Path Parse Error");

@@ -27,6 +27,7 @@ public:
     static JsonResponse unauthorized(const QString& errorText);
     static JsonResponse notFound(const QString& errorText = {});
     static JsonResponse internalServerError(const QString& errorText);
+    static JsonResponse noDiskSpaceError();
     static JsonResponse pathParseError();
     static JsonResponse wrongResponseTypeError();
     static JsonResponse jsonParseError(const QJsonParseError& error);

@@ -72,11 +72,6 @@ struct Reading
     std::shared_ptr<PagedJson> m_earlierPages; // null as long as there is but one
 };
 
-void answerTooLittleSpace(const ApiCall& call)
-{
-    call.answer(JsonResponse::internalServerError("Too little disk space on the server"));
-}
-
 void keepPage(const ApiCall& call, const TextMessagesInRoomResponse& page, const Reading& reading,
               const ApiCall::Step<>& then)
 {
@@ -87,7 +82,7 @@ void keepPage(const ApiCall& call, const TextMessagesInRoomResponse& page, const
         if (isKept)
             then(call);
         else
-            answerTooLittleSpace(call);
+            call.answer(JsonResponse::noDiskSpaceError());
     });
 }
 
@@ -103,7 +98,7 @@ void answerWithLastPage(const ApiCall& call, const TextMessagesInRoomResponse& p
                               if (isWhole)
                                   call.response()->send(pages->takeFile());
                               else
-                                  answerTooLittleSpace(call);
+                                  call.answer(JsonResponse::noDiskSpaceError());
                           });
     });
 }
