@@ -8,19 +8,30 @@ using namespace http_server_core_impl;
 
 namespace {
 
+Progress readOn(HttpRequestStreamReader& reader, std::unique_ptr<HttpRequest>* request)
+{
+    if (!*request) {
+        if (const Progress progress = reader.readHead(); progress != Progress::Complete)
+            return progress;
+        *request = reader.takeRequest();
+    }
+    return reader.readBody();
+}
+
 QStringList requestsWhenCutEvery(qsizetype size, const QByteArray& bytes, BodyMemory* memory)
 {
     QStringList requests;
     HttpRequestStreamReader reader(nullptr, {}, memory);
+    std::unique_ptr<HttpRequest> request;
     for (qsizetype at = 0; at < bytes.size(); at += size) {
         reader.append(bytes.mid(at, size));
-        for (Progress progress; (progress = reader.read()) != Progress::Incomplete;) {
+        for (Progress progress; (progress = readOn(reader, &request)) != Progress::Incomplete;) {
             if (progress == Progress::Failed)
                 return requests << "refused";
-            const std::unique_ptr<HttpRequest> request = reader.takeRequest();
             const HttpHeaders& headers = request->headers();
             require(headers.toByteArray().count('\n') == headers.all().size());
             requests << request->toString() << request->body()->data().toHex();
+            request.reset();
             if (!reader.isEndOfRequestCertain())
                 return requests;
         }

@@ -11,7 +11,11 @@ namespace {
 class TarnelHttpServer : public HttpServer
 {
 public:
-    explicit TarnelHttpServer(CommitQueue* commitQueue) : m_commitQueue(commitQueue) {}
+    explicit TarnelHttpServer(CommitQueue* commitQueue)
+        : HttpServer(Dispatch::AfterHeaders, {}),
+          m_commitQueue(commitQueue)
+    {
+    }
 
 private:
     std::unique_ptr<HttpRequestContext>

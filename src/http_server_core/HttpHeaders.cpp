@@ -3,6 +3,7 @@
 #include "common/LogText.h"
 
 #include <QDebug>
+#include <QRegularExpression>
 
 namespace {
 
@@ -91,14 +92,17 @@ qint64 HttpHeaders::contentLength() const
 QByteArray HttpHeaders::multipartBoundary() const
 {
     const QString type = contentType();
-    const qsizetype equals = type.indexOf(u'=');
-    if (equals < 0 || !type.startsWith(u"multipart/form-data;", Qt::CaseInsensitive))
+    if (!type.startsWith(u"multipart/form-data;", Qt::CaseInsensitive))
         return {};
 
-    QStringView boundary = QStringView(type).sliced(equals + 1);
-    if (boundary.size() >= 2 && boundary.startsWith(u'"') && boundary.endsWith(u'"'))
-        boundary = boundary.sliced(1).chopped(1);
-    return boundary.isEmpty() ? QByteArray("") : boundary.toLatin1();
+    static const QRegularExpression parameter(R"re(;\s*([^=;\s]+)\s*=\s*(?|"([^"]*)"|([^;]*)))re");
+    for (const QRegularExpressionMatch& one : parameter.globalMatch(type)) {
+        if (one.capturedView(1).compare(u"boundary", Qt::CaseInsensitive) != 0)
+            continue;
+        const QStringView boundary = one.capturedView(2).trimmed();
+        return boundary.isEmpty() ? QByteArray("") : boundary.toLatin1();
+    }
+    return {};
 }
 
 QByteArray HttpHeaders::toByteArray() const

@@ -63,7 +63,7 @@ public:
     QString cookie() const { return headerValue(u"Cookie"); }
     QString connection() const { return headerValue(u"Connection"); }
 
-    // All that follows the first "=" of a "multipart/form-data;" type, less one pair of quotes; else null.
+    // The parameter "boundary" of a "multipart/form-data;" type, without its quotes; else null.
     QByteArray multipartBoundary() const;
     bool isMultipart() const { return !multipartBoundary().isNull(); }
 

@@ -13,13 +13,16 @@ struct HttpLimits
     qint64 m_maxBodySize = 200 << 20;
     qint64 m_maxSizeOfAllBodies = 1 << 30;
 
-    // A multipart body lies in temporary files, which must not fill their volume.
+    // A multipart body lies in temporary files.
     int m_maxPartCount = 1'000;
-    qint64 m_minFreeDiskSpace = 512 << 20;
 
-    // Without a byte moving in the middle of a request or of a response, and between two requests.
+    // Without a byte moving in the middle of a request, and between two requests.
     int m_stallTimeoutMs = 60'000;
     int m_idleTimeoutMs = 300'000;
+
+    // The same in the middle of an answer. A paused download or a player whose buffer is full takes nothing
+    // for long, and next to no memory is held for it.
+    int m_unreadAnswerTimeoutMs = 3'600'000;
 
     // Here it is the session unused for longest that goes.
     int m_maxSessionCount = 10'000;

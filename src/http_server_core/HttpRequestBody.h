@@ -18,6 +18,9 @@ public:
     // Whether all of it has arrived. Until then it gives nothing.
     bool isReadyRead() const { return m_isComplete; }
 
+    // Whether the disk could not take it. It will never be complete then.
+    bool hasFoundNoSpace() const { return m_hasFoundNoSpace; }
+
     // Null for a multipart body.
     QByteArray data() const { return m_isComplete ? m_data : QByteArray(); }
 
@@ -25,6 +28,7 @@ public:
     std::unique_ptr<HttpMultipartPartDevice> multipartDevice(int index) const;
 
 signals:
+    // No more will come: it is complete, or has found no space.
     void readyRead();
 
 private:
@@ -34,4 +38,5 @@ private:
     QByteArray m_data;
     QList<std::shared_ptr<const http_server_core_impl::SpooledPart>> m_parts;
     bool m_isComplete = false;
+    bool m_hasFoundNoSpace = false;
 };

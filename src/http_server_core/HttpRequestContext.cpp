@@ -9,6 +9,7 @@ HttpRequestContext::HttpRequestContext(HttpServer* server, std::unique_ptr<HttpR
       m_request(std::move(request)),
       m_response([this] { releaseResponse(); })
 {
+    connect(m_request->body(), &HttpRequestBody::readyRead, this, &HttpRequestContext::bodyEnded);
 }
 
 bool HttpRequestContext::isSslSecured() const
@@ -22,6 +23,12 @@ HttpSession* HttpRequestContext::session()
     if (!m_session)
         m_session = m_server->getOrCreateHttpSession(this);
     return m_session.get();
+}
+
+void HttpRequestContext::receiveBody(const std::function<void()>& then)
+{
+    connect(this, &HttpRequestContext::bodyEnded, this, then, Qt::SingleShotConnection);
+    emit bodyWanted();
 }
 
 void HttpRequestContext::failUnlessAnswered()

@@ -32,6 +32,11 @@ public:
     HttpSession* session();
     bool hasSession() const { return m_session != nullptr; }
 
+    // Has the rest of the request read: no body is taken before somebody asks for it. The step comes at once
+    // if all is there, and also if the disk has no space for it. A request that is answered without being
+    // asked for its body loses what is still to come.
+    void receiveBody(const std::function<void()>& then);
+
     // Runs a step of the work. If it throws, the request fails and the exception goes on its way.
     template<class Step>
     void run(const Step& step)
@@ -50,6 +55,9 @@ public:
     QTcpSocket* releaseConnection();
 
 signals:
+    void bodyWanted();
+    void bodyEnded();
+
     // The response may be written now.
     void responseReady();
 

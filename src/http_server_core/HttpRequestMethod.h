@@ -14,6 +14,13 @@ public:
 
     constexpr HttpRequestMethod(Value value = Get) : EnumValue(value) {}
 
+    // That of an impossible value, which only a faulty cast can make, is logged and replaced.
+    QString name() const
+    {
+        const QString name = EnumValue::name();
+        return isKnown(value()) ? name : rows[Get].name;
+    }
+
     // In any letter case. An unknown name leaves the method as it was.
     [[nodiscard]] static bool fromName(QAnyStringView name, HttpRequestMethod* method)
     {

@@ -98,9 +98,9 @@ void HttpResponse::send(HttpResponseStatusCode statusCode, const QByteArray& bod
 
 void HttpResponse::send(std::unique_ptr<QFile> file)
 {
-    if (m_isSent)
+    if (m_isSent || !file)
         return;
-    if (file && file->isOpen() && isOctetStream())
+    if (file->isOpen() && isOctetStream())
         m_headers.append("ETag", entityTagOf(*file));
     setMessageBody(std::move(file));
     send();

@@ -42,7 +42,8 @@ public:
     void send(HttpResponseStatusCode statusCode);
     void send(const QByteArray& body);
     void send(HttpResponseStatusCode statusCode, const QByteArray& body);
-    // An open file. If the type is "application/octet-stream" it gets an "ETag", by which a download resumes.
+    // An open file; without one nothing is sent. If the type is "application/octet-stream" it gets an "ETag",
+    // by which a download resumes.
     void send(std::unique_ptr<QFile> file);
 
     // A status that is no redirection becomes 303.

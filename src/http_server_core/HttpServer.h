@@ -25,6 +25,8 @@ class HttpServer : public QObject
     Q_OBJECT
 
 public:
+    // After its headers a request can be refused before its body costs anything. Whoever wants the body then
+    // asks for it, at once or when he knows who is sending: HttpRequestContext::receiveBody.
     enum class Dispatch { AfterBody, AfterHeaders };
 
     explicit HttpServer(QObject* parent = nullptr) : HttpServer(Dispatch::AfterBody, {}, parent) {}

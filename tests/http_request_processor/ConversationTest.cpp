@@ -6,6 +6,8 @@
 #include "engine/settings/ServerPropertyEngine.h"
 #include "http_request_processor/api/JsonBody.h"
 
+#include <QJsonDocument>
+
 using namespace client_server_protocol;
 using namespace organisation;
 
@@ -159,6 +161,25 @@ TEST_F(Conversation, pagesThroughARoom)
     };
     for (const auto& [query, expected] : cases)
         EXPECT_EQ(messageIdsOf(api("rooms/%1/messages?", Chat) + query), expected) << query.toStdString();
+}
+
+TEST_F(Conversation, givesARoomThatNoSingleResponseCanHold)
+{
+    QList<qint64> ids;
+    const Room chat = engine()->roomEngine()->findRoomByRoomId(Chat);
+    for (char letter = 'a'; letter <= 'h'; ++letter)
+        ids.append(addTextMessage(userOf(Colleague), chat, QString(2'000'000, letter)).m_textMessageId);
+    const std::pair<QString, QList<qint64>> cases[] = {
+        {"", ids},
+        {"direction=back", ids},
+        {"limit=7", ids.first(7)},
+        {"direction=back&limit=7", ids.last(7)},
+    };
+    for (const auto& [query, expected] : cases) {
+        const HttpAnswer answer = m_member.get(api("rooms/%1/messages?", Chat) + query);
+        EXPECT_EQ(numbersOf(answer.json()["messages"], "messageId"), expected) << query.toStdString();
+        EXPECT_TRUE(answer.m_body == QJsonDocument(answer.json()).toJson());
+    }
 }
 
 TEST_F(Conversation, keepsCommentsAndMessagesApart)

@@ -1,5 +1,6 @@
 #include "http_request_processor/json/JsonConverter.h"
 
+#include "http_request_processor/json/JsonResponse.h"
 #include "model/attachments/AttachmentSet.h"
 #include "support/Test.h"
 #include "support/storage/Entities.h"
@@ -21,6 +22,17 @@ Attachment readyAttachment(qint64 attachmentId, const TextMessage& message)
     return Attachment::of(attachmentId, message.m_textMessageId, message.m_roomId,
                           AttachmentState::ReadyForDownloadFromServerToClient, "a.txt", 5'000'000'000,
                           hex("01ab"), AttachmentProperties::of(true), 10, 11);
+}
+
+TEST(JsonResponse, isOkWithoutAnError)
+{
+    EXPECT_TRUE(JsonResponse::noError().isOk());
+    EXPECT_FALSE(JsonResponse::notFound().isOk());
+    for (const auto& [response, text] :
+         {std::pair{JsonResponse::pathParseError(), "Path Parse Error"},
+          {JsonResponse::wrongResponseTypeError(), "Wrong Response Type Error"}})
+        EXPECT_EQ(textOf(QJsonDocument::fromJson(response.body()).object()),
+                  QString("{'errorText':'%1','httpStatusCode':400}").arg(text).toUtf8());
 }
 
 TEST(JsonConverter, showsAUserWithoutHisHashAndProperties)

@@ -74,6 +74,21 @@ TEST_F(Pipeline, answersANumberBeyond64Bits)
     EXPECT_EQ(outcomeOf(client.get(path)), "500 Cannot create Request for " + path);
 }
 
+TEST_F(Pipeline, judgesAnUploadByItsHeaders)
+{
+    const QByteArray form = HttpTestClient::formOf({FormPart::file("a.txt", "a")});
+    const HttpHeaders headers{{"Content-Type", HttpTestClient::FormContentType},
+                              {"Content-Length", QString::number(1LL << 60)}};
+    const auto begin = [&](HttpTestClient& client, const QString& path) {
+        return outcomeOf(client.ask("POST", path, headers, form));
+    };
+    const QString shareFiles = api("share-files?roomId=%1", Lobby);
+    EXPECT_EQ(begin(anonymous(), shareFiles),
+              "400 The Authorization HTTP-header or TarnelUserSessionId cookie expected");
+    EXPECT_EQ(begin(anonymous(), api("login")), "400 JSON Parse Error: illegal value");
+    EXPECT_EQ(begin(as(Member), shareFiles), "500 Too little disk space on the server");
+}
+
 TEST_F(Pipeline, leavesOnlyWhatPhonesNeedWhileTheApiIsOff)
 {
     switchOn(/*webApi=*/false, /*webClient=*/true);

@@ -122,6 +122,11 @@ TEST_F(WebSockets, tellOfRepliesAndTheirParents)
     const TextMessage reply = addReply(m_ann, m_lobby, parent);
     EXPECT_EQ(bob.takeEvents(), (Events{"TextMessagesCreated Reply/0/0", "TextMessagesUpdated Hello/1/0",
                                         "RoomUpdated Lobby/1"}));
+    const TextMessage replyToReply = addReply(m_ann, m_lobby, reply);
+    EXPECT_EQ(bob.takeEvents(), (Events{"TextMessagesCreated Reply/0/0", "TextMessagesUpdated Reply/1/0",
+                                        "RoomUpdated Lobby/2"}));
+    messages()->deleteTextMessageByTextMessageId(replyToReply.m_textMessageId);
+    bob.takeEvents();
     messages()->deleteTextMessageByTextMessageId(reply.m_textMessageId);
     EXPECT_EQ(bob.takeEvents(),
               (Events{"TextMessageDeleted", "TextMessagesUpdated Hello/0/0", "RoomUpdated Lobby/0"}));

@@ -81,6 +81,49 @@ TEST_P(BadHttpClient, isDroppedWhenItFallsSilentButNotWhileTheServerWorks)
     EXPECT_TRUE(connect().waitUntilClosed());
 }
 
+TEST_P(BadHttpClient, storesNothingOfABodyThatIsRefused)
+{
+    restart({}, HttpServer::Dispatch::AfterHeaders);
+    const SpoolFolder spool;
+    const QByteArray file(8 << 20, 'x');
+    const QByteArray form = HttpTestClient::formOf({{{}, file}});
+    int requestCount = 0;
+    m_handle = [&](HttpRequestContext* context) {
+        ++requestCount;
+        context->response()->send(HttpResponseStatusCode::Unauthorized, "Who are you?");
+    };
+
+    // He gets his answer at once, and also if he reads nothing before he has sent all.
+    HttpTestClient client = connect();
+    const QByteArray request =
+        client.bytesOf("POST", "/", {{"Content-Type", HttpTestClient::FormContentType}}, form);
+    client.sendRaw(request.first(request.size() / 2));
+    EXPECT_EQ(client.receive().m_body, "Who are you?");
+    client.stopReading();
+    client.sendRaw(request.sliced(request.size() / 2) + request);
+    EXPECT_TRUE(waitUntil([&] { return client.socket().bytesToWrite() == 0 && requestCount == 2; }));
+    EXPECT_EQ(client.receive().m_status, 401);
+    EXPECT_EQ(client.get("/").m_status, 401);
+    EXPECT_EQ(spool.fileCount(), 0);
+
+    // Nobody knows where this one ends.
+    HttpTestClient chunked = connect();
+    chunked.stopReading();
+    chunked.sendRaw(chunked.bytesOf("POST", "/", {{"Transfer-Encoding", "chunked"}}) + form);
+    EXPECT_TRUE(waitUntil([&] { return chunked.socket().bytesToWrite() == 0; }));
+    EXPECT_EQ(chunked.receive().m_body, "Who are you?");
+    EXPECT_TRUE(chunked.waitUntilClosed());
+}
+
+TEST_P(BadHttpClient, isToldThatTheDiskHasNoSpaceForHim)
+{
+    HttpTestClient client = connect();
+    const HttpHeaders headers{{"Content-Type", HttpTestClient::FormContentType},
+                              {"Content-Length", QString::number(1LL << 60)}};
+    EXPECT_EQ(client.ask("POST", "/", headers, HttpTestClient::formOf({{{}, "x"}})).m_status, 500);
+    EXPECT_FALSE(m_unanswered);
+}
+
 TEST_P(BadHttpClient, cannotFillTheMemoryWithBodies)
 {
     restart({.m_maxSizeOfAllBodies = 1 << 20});
@@ -109,7 +152,7 @@ TEST_P(BadHttpClient, isNotReadWhileItsRequestWaits)
 
 TEST_P(BadHttpClient, thatNeverReadsHoldsLittleAndNotForEver)
 {
-    restart({.m_stallTimeoutMs = 1000});
+    restart({.m_unreadAnswerTimeoutMs = 1000});
     Download download;
     m_handle = std::ref(download);
     HttpTestClient client = connect();
@@ -121,6 +164,20 @@ TEST_P(BadHttpClient, thatNeverReadsHoldsLittleAndNotForEver)
         return download.m_served.isNull();
     }));
     EXPECT_LT(bytesRead, 32 << 20);
+}
+
+TEST_P(BadHttpClient, mayPauseADownloadForLongerThanARequest)
+{
+    restart({.m_stallTimeoutMs = 200});
+    Download download;
+    m_handle = std::ref(download);
+    HttpTestClient paused = connect();
+    ASSERT_TRUE(download.begin(paused));
+
+    HttpTestClient silent = connect();
+    silent.sendRaw("GET / HT");
+    EXPECT_TRUE(silent.waitUntilClosed());
+    EXPECT_TRUE(download.m_served);
 }
 
 TEST_P(BadHttpClient, thatHangsUpInMidAnswerLeavesNothingBehind)

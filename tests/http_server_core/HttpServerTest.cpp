@@ -139,19 +139,58 @@ TEST_P(HttpConnection, canHandOverARequestBeforeItsBody)
 {
     restart({}, HttpServer::Dispatch::AfterHeaders);
     HttpTestClient client = connect();
-    const QByteArray request = client.bytesOf("POST", "/later", {}, "hello");
-    client.sendRaw(request.chopped(2));
-    ASSERT_TRUE(waitUntil([&] { return !m_unanswered.isNull(); }));
-    const HttpRequestBody* body = m_unanswered->request()->body();
-    EXPECT_TRUE(body->data().isNull());
-    QObject::connect(body, &HttpRequestBody::readyRead,
-                     [&] { m_unanswered->response()->send(body->data()); });
+    const auto begin = [&] {
+        client.sendRaw(client.bytesOf("POST", "/later", {}, "hello").chopped(2));
+        return waitUntil([&] { return !m_unanswered.isNull(); });
+    };
+    const auto sendBody = [&] { m_unanswered->response()->send(m_unanswered->request()->body()->data()); };
+
+    ASSERT_TRUE(begin());
+    EXPECT_TRUE(isNewcomerServed());
+    m_unanswered->receiveBody(sendBody);
+    EXPECT_TRUE(m_unanswered->request()->body()->data().isNull());
     client.sendRaw("lo");
     EXPECT_EQ(client.receive().m_body, "hello");
 
     // What is left of a body that nobody waited for is no request.
-    client.sendRaw(client.bytesOf("POST", "/echo", {}, "hello").chopped(2));
-    EXPECT_EQ(client.receive().header("Connection"), "close");
+    ASSERT_TRUE(waitUntil([&] { return m_unanswered.isNull(); }) && begin());
+    sendBody();
+    EXPECT_EQ(client.receive().m_body, "");
+    client.sendRaw("lo" + client.bytesOf("GET", "/later"));
+    ASSERT_TRUE(waitUntil(
+        [&] { return m_unanswered && m_unanswered->request()->method() == HttpRequestMethod::Get; }));
+    m_unanswered->receiveBody([&] { m_unanswered->response()->send("at once"); });
+    EXPECT_EQ(client.receive().m_body, "at once");
+}
+
+TEST_P(HttpConnection, tellsAClientThatWaitsToSendItsBody)
+{
+    restart({}, HttpServer::Dispatch::AfterHeaders);
+    m_handle = [](HttpRequestContext* context) {
+        if (context->request()->path() == "/refused")
+            return context->response()->send(HttpResponseStatusCode::Forbidden);
+        context->receiveBody([context] { context->response()->send(context->request()->body()->data()); });
+    };
+    const HttpHeaders waits{{"Expect", "100-Continue"}};
+    HttpTestClient client = connect();
+    const auto headOf = [&](const QString& path) {
+        return client.bytesOf("POST", path, waits, "hello").chopped(5);
+    };
+    client.sendRaw(headOf("/"));
+    EXPECT_EQ(client.receive().m_head, "HTTP/1.1 100 Continue\r\n\r\n");
+    client.sendRaw("hello");
+    EXPECT_EQ(client.receive().m_body, "hello");
+
+    // Nobody else is told.
+    EXPECT_EQ(client.ask("POST", "/", waits, "hello").m_status, 200);
+    EXPECT_EQ(client.ask("POST", "/", waits, "").m_status, 200);
+    client.sendRaw(headOf("/").replace("HTTP/1.1", "HTTP/1.0"));
+    EXPECT_TRUE(isNewcomerServed());
+    client.sendRaw("hello");
+    EXPECT_EQ(client.receive().m_status, 200);
+
+    client.sendRaw(headOf("/refused"));
+    EXPECT_EQ(client.receive().m_status, 403);
     EXPECT_TRUE(client.waitUntilClosed());
 }
 

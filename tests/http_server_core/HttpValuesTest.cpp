@@ -60,7 +60,10 @@ TEST(HttpHeaders, findTheBoundaryOfAForm)
         {"MULTIPART/Form-Data;boundary=abc", "abc"},
         {"multipart/form-data; boundary=\"a=c\"", "a=c"},
         {"multipart/form-data; boundary=", ""},
-        {"multipart/form-data; charset=utf-8; boundary=abc", "utf-8; boundary=abc"},
+        {"multipart/form-data; charset=utf-8; boundary=abc", "abc"},
+        {"multipart/form-data; BOUNDARY = abc ; charset=UTF-8", "abc"},
+        {"multipart/form-data; x=\"; boundary=no\"; boundary=\"a;c\"; charset=UTF-8", "a;c"},
+        {"multipart/form-data; charset=UTF-8", nullptr},
         {"multipart/form-data", nullptr},
         {"multipart/form-data ; boundary=abc", nullptr},
         {"multipart/mixed; boundary=abc", nullptr},
@@ -123,6 +126,13 @@ TEST(HttpRequest, takesTheClientsAddressFromAProxy)
     EXPECT_EQ(requestOf("/", {{"X-Forwarded-For", "1.2.3.4"}, {"X-Client-IP", "nobody"}}).clientIP(), "");
 }
 
+TEST(HttpRequestMethod, takesAnImpossibleValueForTheDefaultOne)
+{
+    LogCapture log;
+    EXPECT_EQ(HttpRequestMethod(HttpRequestMethod::Value(99)).name(), "GET");
+    EXPECT_EQ(log.take(), QStringList{"Unhandled case: \"99\""});
+}
+
 TEST(HttpRequest, keepsCredentialsOutOfItsLogText)
 {
     EXPECT_EQ(
@@ -149,6 +159,8 @@ TEST(HttpResponse, isSentOnceAndChangesNoMore)
 {
     int count = 0;
     HttpResponse response([&] { ++count; });
+    response.send(std::unique_ptr<QFile>());
+    EXPECT_EQ(count, 0);
     response.redirect("/there", HttpResponseStatusCode::Ok);
     response.setContentType("text/plain");
     response.send(HttpResponseStatusCode::NotFound, "late");

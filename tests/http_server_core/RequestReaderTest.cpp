@@ -30,18 +30,29 @@ QString summaryOf(const HttpRequest& request)
     return text;
 }
 
+Progress readOn(HttpRequestStreamReader& reader, std::unique_ptr<HttpRequest>* request)
+{
+    if (!*request) {
+        if (const Progress progress = reader.readHead(); progress != Progress::Complete)
+            return progress;
+        *request = reader.takeRequest();
+    }
+    return reader.readBody();
+}
+
 // The summaries of the requests, then "refused", "last" if no further one may be read, or "waits".
 QStringList outcomeOf(const QByteArrayList& pieces, const HttpLimits& limits = {})
 {
     BodyMemory memory{limits.m_maxSizeOfAllBodies};
     HttpRequestStreamReader reader(nullptr, limits, &memory);
+    std::unique_ptr<HttpRequest> request;
     QStringList outcome;
     for (const QByteArray& piece : pieces) {
         reader.append(piece);
-        for (Progress progress; (progress = reader.read()) != Progress::Incomplete;) {
+        for (Progress progress; (progress = readOn(reader, &request)) != Progress::Incomplete;) {
             if (progress == Progress::Failed)
                 return outcome << "refused";
-            outcome += summaryOf(*reader.takeRequest());
+            outcome += summaryOf(*std::exchange(request, nullptr));
             if (!reader.isEndOfRequestCertain())
                 return outcome << "last";
         }
@@ -76,6 +87,8 @@ TEST(RequestReader, readsRequestsOneAfterAnother)
     expectRead("POST / HTTP/1.1\r\nContent-Length: 5\r\n\r\nhelloDELETE /2 HTTP/1.1\r\n\r\nGET",
                {"POST / hello", "DELETE /2", "waits"});
     expectRead("GET / HTTP/1.1\r\nContent-Length: 0\r\nContent-Type: a/b\r\n\r\n", {"GET /"});
+    expectRead("DELETE /1 HTTP/1.1\r\nContent-Type: application/json\r\n\r\nGET /2 HTTP/1.1\r\n\r\n",
+               {"DELETE /1", "GET /2"});
     expectRead("PUT / HTTP/1.1\r\nContent-Length: 209715200\r\n\r\nhello", {"waits"});
 }
 
@@ -128,6 +141,41 @@ TEST(RequestReader, readsNothingThatMayHaveBeenPlantedInABody)
     expectRead(FormHead + "Content-Length: 21\r\n" + body + planted, {"POST / <|x>", "GET /planted"});
 }
 
+TEST(RequestReader, findsTheNextRequestBehindABodyThatNobodyWants)
+{
+    const QByteArray next = "GET /next HTTP/1.1\r\n\r\n";
+    const QByteArray body = "--XyZ\r\n\r\nGET /planted HTTP/1.1\r\n\r\n\r\n--XyZ--\r\n";
+    const QByteArray length = "Content-Length: " + QByteArray::number(body.size()) + "\r\n";
+    const std::pair<QByteArray, bool> cases[] = {
+        {"POST / HTTP/1.1\r\n" + length, true},
+        {FormHead + length, true},
+        {FormHead, false},
+        {FormHead + length + "Expect: 100-continue\r\n", false}, // he may send it or not
+        {FormHead + length + "Transfer-Encoding: chunked\r\n", false},
+    };
+    for (const auto& [head, isFound] : cases) {
+        SCOPED_TRACE(head.toStdString());
+        const QByteArray bytes = head + "\r\n" + body + next;
+        for (qsizetype cut = head.size() + 2; cut < bytes.size() - next.size(); ++cut) {
+            BodyMemory memory{1 << 20};
+            HttpRequestStreamReader reader(nullptr, {}, &memory);
+            reader.append(bytes.first(cut));
+            ASSERT_EQ(reader.readHead(), Progress::Complete);
+            const std::unique_ptr<HttpRequest> unwanted = reader.takeRequest();
+            ASSERT_EQ(reader.readBody(), Progress::Incomplete);
+
+            EXPECT_EQ(reader.isEndOfRequestCertain(), isFound);
+            EXPECT_EQ(reader.discardBody(), Progress::Incomplete);
+            reader.append(bytes.sliced(cut));
+            ASSERT_EQ(reader.discardBody(), isFound ? Progress::Complete : Progress::Incomplete);
+            if (isFound) {
+                ASSERT_EQ(reader.readHead(), Progress::Complete);
+                EXPECT_EQ(reader.takeRequest()->path(), "/next");
+            }
+        }
+    }
+}
+
 TEST(RequestReader, readsTheParts)
 {
     expectRead(
@@ -139,6 +187,7 @@ TEST(RequestReader, readsTheParts)
         "\r\r\n\r\n-\r\n--Xy\r\n--XyZ \r\n--XyZ-\r\n--XyZ--x\r\n--XyZ\r\r\n--XyZ--\r";
     expectRead(formOfParts(1, "\r\n" + nearMisses), {"POST / <|" + nearMisses + ">"});
     expectRead(formOfParts(1).replace("=XyZ", "=\"XyZ\""), {"POST / <|x>"});
+    expectRead(FormHead + "Content-Length: 0\r\n\r\n", {"POST /"});
     expectRead(formOfParts(1).chopped(2), {"waits"});
     expectRead(FormHead + "Content-Length: 19\r\n\r\n--XyZ\r\n\r\nx\r\n--XyZ--", {"POST / <|x>"});
 }
@@ -159,9 +208,6 @@ TEST(RequestReader, limitsWhatAFormTakes)
     EXPECT_EQ(outcomeOf({formOfParts(20, QByteArray("a:\r\n").repeated(1'000) + "\r\n")},
                         {.m_maxSizeOfAllBodies = 1 << 20}),
               QStringList{"refused"});
-    EXPECT_EQ(
-        outcomeOf({formOfParts(1, "\r\n" + QByteArray(1 << 20, 'x'))}, {.m_minFreeDiskSpace = 1LL << 62}),
-        QStringList{"refused"});
     EXPECT_EQ(spool.fileCount(), 0);
 }
 
@@ -173,11 +219,12 @@ TEST(RequestReader, keepsAPartOnDiskWithoutADescriptorWhileAnybodyHoldsIt)
     BodyMemory memory{0};
     HttpRequestStreamReader reader(nullptr, {}, &memory);
     reader.append(formOfParts(50));
-    ASSERT_EQ(reader.read(), Progress::Complete);
+    std::unique_ptr<HttpRequest> request;
+    ASSERT_EQ(readOn(reader, &request), Progress::Complete);
     EXPECT_EQ(spool.fileCount(), 50);
     EXPECT_EQ(descriptorCount(), descriptorsBefore);
 
-    auto device = reader.takeRequest()->body()->multipartDevice(49);
+    auto device = std::exchange(request, nullptr)->body()->multipartDevice(49);
     EXPECT_EQ(spool.fileCount(), 1);
     EXPECT_EQ(device->size(), 1);
     device.reset();

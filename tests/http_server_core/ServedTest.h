@@ -20,10 +20,10 @@ protected:
     {
         m_server = std::make_unique<HttpServer>(dispatch, limits);
         QObject::connect(m_server.get(), &HttpServer::httpRequest, [this](HttpRequestContext* context) {
-            if (context->request()->path() == "/echo")
-                context->response()->send(context->request()->body()->data());
-            else
-                m_handle(context);
+            if (context->request()->path() != "/echo")
+                return m_handle(context);
+            context->receiveBody(
+                [context] { context->response()->send(context->request()->body()->data()); });
         });
 
         const TestCertificate certificate;

@@ -4,6 +4,7 @@
 #include "common/files/DiskSpace.h"
 
 #include <QDebug>
+#include <QFileInfo>
 
 AttachmentFile::ChunkError
 AttachmentFile::writeAttachmentChunk(qint64 chunkOffset, const QByteArray& chunkData, qint64 declaredFileSize)

@@ -19,7 +19,8 @@ bool hasDiskSpaceFor(qint64 byteCount, const QString& absolutePath)
         existing = existing.parent_path();
 
     const std::filesystem::space_info volume = std::filesystem::space(existing, unknown);
-    if (volume.available >= std::min(MaxSpareSpace, volume.capacity / 8) + std::uintmax_t(byteCount))
+    const std::uintmax_t needed = std::min(MaxSpareSpace, volume.capacity / 8) + std::uintmax_t(byteCount);
+    if (volume.capacity == 0 || volume.available >= needed)
         return true;
     qCritical() << "Too little space left on the disk for:" << absolutePath;
     return false;

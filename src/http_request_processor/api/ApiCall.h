@@ -56,7 +56,10 @@ public:
     void ask(const client_server_protocol::Request& request, Step<Response> then) const
     {
         bridge(request, [then = std::move(then)](const ApiCall& call, const auto& response) {
-            then(call, *response.template as<Response>());
+            if (const auto* expected = response.template as<Response>())
+                then(call, *expected);
+            else
+                call.answer(JsonResponse::wrongResponseTypeError());
         });
     }
 

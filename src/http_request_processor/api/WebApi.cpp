@@ -2,8 +2,35 @@
 
 #include "engine/Engine.h"
 #include "engine/settings/ServerPropertyEngine.h"
+#include "http_request_processor/api/JsonBody.h"
 #include "http_request_processor/api/RouteTable.h"
 #include "http_server_core/HttpRequestContext.h"
+
+namespace {
+
+void runWithBody(const Route& route, const ApiCall& call)
+{
+    call.context()->receiveBody([&route, call] {
+        if (call.request().body()->isReadyRead())
+            call.run(route.m_handler);
+        else
+            call.answer(JsonResponse::noDiskSpaceError());
+    });
+}
+
+// He may send a little JSON. A form would go to the disk, so it is as good as no body.
+void runForStranger(const Route& route, const ApiCall& call)
+{
+    const HttpHeaders& headers = call.request().headers();
+    if (headers.isMultipart())
+        call.run(route.m_handler);
+    else if (headers.contentLength() > JsonBody::MaxSize)
+        call.answer(JsonBody::tooLargeError());
+    else
+        runWithBody(route, call);
+}
+
+} // namespace
 
 WebApi::WebApi(const ApiServices& services, const UserSessionPool* sessions)
     : m_services(services),
@@ -29,13 +56,13 @@ void WebApi::handle(HttpRequestContext* context) const
     if (!route)
         return JsonResponse::badRequest("Wrong request path").setTo(context->response());
     if (route->m_access == Route::Anybody)
-        return ApiCall(context, Requester(), m_services).run(route->m_handler);
+        return runForStranger(*route, ApiCall(context, Requester(), m_services));
 
     m_authenticator.authenticate(context, [this, context, route](const UserAuthenticationResult& result) {
         if (const auto* refusal = std::get_if<JsonResponse>(&result))
             return refusal->setTo(context->response());
 
         context->session(); // clients get its cookie, which proves nothing
-        ApiCall(context, std::get<Requester>(result), m_services).run(route->m_handler);
+        runWithBody(*route, ApiCall(context, std::get<Requester>(result), m_services));
     });
 }

@@ -52,6 +52,21 @@ JsonResponse JsonResponse::internalServerError(const QString& errorText)
     return {HttpResponseStatusCode::InternalServerError, errorText};
 }
 
+JsonResponse JsonResponse::noDiskSpaceError()
+{
+    return internalServerError("Too little disk space on the server");
+}
+
+JsonResponse JsonResponse::pathParseError()
+{
+    return badRequest("Path Parse Error");
+}
+
+JsonResponse JsonResponse::wrongResponseTypeError()
+{
+    return badRequest("Wrong Response Type Error");
+}
+
 JsonResponse JsonResponse::jsonParseError(const QJsonParseError& error)
 {
     return badRequest("JSON Parse Error: " + error.errorString());

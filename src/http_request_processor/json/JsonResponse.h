@@ -27,9 +27,13 @@ public:
     static JsonResponse unauthorized(const QString& errorText);
     static JsonResponse notFound(const QString& errorText = {});
     static JsonResponse internalServerError(const QString& errorText);
+    static JsonResponse noDiskSpaceError();
+    static JsonResponse pathParseError();
+    static JsonResponse wrongResponseTypeError();
     static JsonResponse jsonParseError(const QJsonParseError& error);
     static JsonResponse tarnelResponseError(const client_server_protocol::ResponseError& error);
 
+    bool isOk() const { return m_statusCode == HttpResponseStatusCode::Ok; }
     const QByteArray& body() const { return m_body; }
 
     // Sends it.

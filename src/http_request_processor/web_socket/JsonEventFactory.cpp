@@ -179,11 +179,10 @@ QList<Mention> Announcement::mentionOfParent(const TextMessage& message) const
 QJsonObject Announcement::jsonOf(const TextMessage& message) const
 {
     const qint64 id = message.m_textMessageId;
-    const qsizetype commentCount = message.isComment() ? 0
-                                                       : m_engine->textMessageEngine()
-                                                             ->discussionChartByRoomId(message.m_roomId)
-                                                             .childrenTextMessageIds(id)
-                                                             .size();
+    const qsizetype commentCount = m_engine->textMessageEngine()
+                                       ->discussionChartByRoomId(message.m_roomId)
+                                       .childrenTextMessageIds(id)
+                                       .size();
     return JsonConverter::toJson(message, m_engine->attachmentEngine()->attachmentsByTextMessageId(id),
                                  int(commentCount));
 }

@@ -32,15 +32,13 @@ HttpRequestStreamReader::HttpRequestStreamReader(QTcpSocket* socket, const HttpL
 {
 }
 
-Progress HttpRequestStreamReader::read()
+Progress HttpRequestStreamReader::readHead()
 {
     Progress progress = Progress::Complete;
     if (m_stage == Stage::RequestLine)
         progress = readRequestLine();
-    if (progress == Progress::Complete && m_stage == Stage::Headers)
-        progress = readHeaders();
     if (progress == Progress::Complete)
-        progress = readBody();
+        progress = readHeaders();
     m_received.releaseIfEmpty();
     return progress;
 }
@@ -54,7 +52,7 @@ Progress HttpRequestStreamReader::readRequestLine()
     if (line.size() < 3)
         return Progress::Failed;
 
-    // Method, target and version; the version changes nothing.
+    // Method, target and version. The version tells only who knows of "100 Continue".
     const QByteArrayView fields = line.chopped(2);
     const qsizetype firstBlank = fields.indexOf(' ');
     const qsizetype lastBlank = fields.lastIndexOf(' ');
@@ -63,6 +61,7 @@ Progress HttpRequestStreamReader::readRequestLine()
         return Progress::Failed;
 
     m_target = QString::fromUtf8(fields.first(lastBlank).sliced(firstBlank + 1));
+    m_isVersion11 = fields.sliced(lastBlank + 1) == "HTTP/1.1";
     m_isFramingDoubtful = !hasRegularLineEnd(line);
     m_stage = Stage::Headers;
     return Progress::Complete;
@@ -80,7 +79,14 @@ Progress HttpRequestStreamReader::readHeaders()
     if (block.hasIrregularLine() || isLengthAmbiguous(m_request->headers()))
         m_isFramingDoubtful = true;
     m_stage = Stage::Body;
-    return chooseBody(m_request->headers()) ? Progress::Complete : Progress::Failed;
+    if (!chooseBody(m_request->headers()))
+        return Progress::Failed;
+    if (!m_multipartReader && m_expectedBodySize == 0)
+        finishBody();
+    m_isContinueExpected =
+        m_stage == Stage::Body && m_isVersion11
+        && m_request->headers().headerValue(u"Expect").compare(u"100-continue", Qt::CaseInsensitive) == 0;
+    return Progress::Complete;
 }
 
 bool HttpRequestStreamReader::chooseBody(const HttpHeaders& headers)
@@ -88,36 +94,68 @@ bool HttpRequestStreamReader::chooseBody(const HttpHeaders& headers)
     m_contentLength = headers.contentLength();
     m_expectedBodySize = 0;
     m_bodyBytesRead = 0;
-    if (!m_method.canHaveBody())
+    m_multipartReader = nullptr;
+    if (!m_method.canHaveBody() || m_contentLength == 0)
         return true;
     if (headers.isMultipart()) {
         m_multipartReader =
             std::make_unique<MultipartReader>(headers.multipartBoundary(), m_limits, &m_body->m_memory);
         return true;
     }
+    // Many libraries send a type with every request, also where there is no body.
     if (m_contentLength == -1)
-        return headers.contentType().isEmpty();
+        return headers.contentType().isEmpty() || !m_isFramingDoubtful;
     m_expectedBodySize = m_contentLength;
     return m_contentLength >= 0 && m_contentLength <= m_limits.m_maxBodySize;
 }
 
 Progress HttpRequestStreamReader::readBody()
 {
+    if (m_stage != Stage::Body)
+        return Progress::Complete;
+
     const qsizetype sizeBefore = m_received.view().size();
     const qint64 bytesToCome = m_contentLength < 0 ? MultipartReader::NothingAnnounced
                                                    : m_contentLength - m_bodyBytesRead - sizeBefore;
     const Progress progress =
         m_multipartReader ? m_multipartReader->read(&m_received, bytesToCome) : readBodyIntoMemory();
     m_bodyBytesRead += sizeBefore - m_received.view().size();
-    if (progress != Progress::Complete)
-        return progress;
+    if (m_contentLength != -1 && m_bodyBytesRead > m_contentLength)
+        m_isFramingDoubtful = true;
 
-    if (m_contentLength != -1 && m_contentLength != m_bodyBytesRead)
+    if (progress == Progress::Complete)
+        finishBody();
+    else if (m_multipartReader && m_multipartReader->hasFoundNoSpace())
+        m_body->m_hasFoundNoSpace = true;
+    m_received.releaseIfEmpty();
+    return progress;
+}
+
+void HttpRequestStreamReader::finishBody()
+{
+    if (m_contentLength > m_bodyBytesRead)
         m_isFramingDoubtful = true;
     if (m_multipartReader)
         m_body->m_parts = std::exchange(m_multipartReader, nullptr)->parts();
     m_body->m_isComplete = true;
     m_stage = Stage::RequestLine;
+}
+
+Progress HttpRequestStreamReader::discardBody()
+{
+    m_multipartReader = nullptr;
+    if (!isEndOfRequestCertain()) {
+        m_received = {};
+        return Progress::Incomplete;
+    }
+    if (m_stage == Stage::Body) {
+        const qint64 missing = m_contentLength - m_bodyBytesRead;
+        m_bodyBytesRead += m_received.take(std::min<qint64>(missing, m_received.view().size())).size();
+        m_received.releaseIfEmpty();
+        if (m_bodyBytesRead < m_contentLength)
+            return Progress::Incomplete;
+        m_stage = Stage::RequestLine;
+    }
     return Progress::Complete;
 }
 

@@ -2,8 +2,12 @@
 // arrived, and within the limits.
 //
 //     reader.append(socket->readAll());
-//     if (reader.read() == Progress::Complete)     // the call after it begins the next request
-//         serve(reader.takeRequest());
+//     if (reader.readHead() == Progress::Complete) {
+//         request = reader.takeRequest();
+//         if (reader.readBody() == Progress::Complete)     // or else discardBody, before the next head is
+//         read
+//             serve(request);
+//     }
 #pragma once
 
 #include "http_server_core/HttpRequest.h"
@@ -18,19 +22,34 @@ public:
     HttpRequestStreamReader(QTcpSocket* socket, const HttpLimits& limits, BodyMemory* bodyMemory);
 
     void append(const QByteArray& bytes) { m_received.append(bytes); }
-    Progress read();
 
-    // There once its headers are read. Whoever takes it before it is complete keeps it alive while he reads
-    // on.
+    // Complete when the headers are there. The caller then takes the request, and keeps it alive while he
+    // reads its body.
+    Progress readHead();
     std::unique_ptr<HttpRequest> takeRequest() { return std::move(m_request); }
 
+    // After a failure the body tells whether it has found no space. If so, the rest can still be discarded.
+    Progress readBody();
+
+    // In place of reading it, or what is left of it. Never complete if nobody can know where it ends.
+    Progress discardBody();
+
+    // Whether the client waits for "100 Continue" before he sends the body. He is told once.
+    bool takeExpectation() { return std::exchange(m_isContinueExpected, false); }
+
     bool hasUnreadBytes() const { return !m_received.isEmpty(); }
-    bool isReadingBody() const { return m_stage == Stage::Body; }
     bool isBetweenRequests() const { return m_stage == Stage::RequestLine && !hasUnreadBytes(); }
 
-    // Whether the last request is complete and no proxy could see its end elsewhere. If not, what follows may
+    // Whether nothing more of the last request will come.
+    bool isBodyOver() const { return m_stage != Stage::Body && !m_isFramingDoubtful; }
+
+    // Whether all proxies see the end of the last request where this reader does. If not, what follows may
     // have been planted in its body, and must not be read as a request.
-    bool isEndOfRequestCertain() const { return m_stage == Stage::RequestLine && !m_isFramingDoubtful; }
+    bool isEndOfRequestCertain() const
+    {
+        const bool isLengthKnown = m_contentLength >= 0 && !m_isContinueExpected;
+        return !m_isFramingDoubtful && (m_stage != Stage::Body || isLengthKnown);
+    }
 
 private:
     enum class Stage { RequestLine, Headers, Body };
@@ -38,8 +57,8 @@ private:
     Progress readRequestLine();
     Progress readHeaders();
     [[nodiscard]] bool chooseBody(const HttpHeaders& headers);
-    Progress readBody();
     Progress readBodyIntoMemory();
+    void finishBody();
 
     QTcpSocket* const m_socket;
     const HttpLimits m_limits;
@@ -49,8 +68,10 @@ private:
     Stage m_stage = Stage::RequestLine;
     HttpRequestMethod m_method;
     QString m_target;
+    bool m_isVersion11 = false;
     HeaderBlockReader m_headerReader;
     bool m_isFramingDoubtful = false;
+    bool m_isContinueExpected = false;
 
     std::unique_ptr<HttpRequest> m_request;
     HttpRequestBody* m_body = nullptr;

@@ -1,10 +1,10 @@
 #include "http_server_core/impl/MultipartReader.h"
 
-#include <QDebug>
+#include "common/files/DiskSpace.h"
+
 #include <QDir>
 
 #include <cstring>
-#include <filesystem>
 
 namespace http_server_core_impl {
 
@@ -19,12 +19,6 @@ qint64 memoryTakenBy(const HttpHeaders& headers)
     for (const HttpHeader& header : headers.all())
         bytes += OverheadPerHeader + (header.name().size() + header.value().size()) * qint64(sizeof(QChar));
     return bytes;
-}
-
-bool hasFreeTemporarySpace(qint64 bytes)
-{
-    std::error_code unknown; // gives the largest number
-    return std::filesystem::space(QDir::temp().filesystemPath(), unknown).available >= quint64(bytes);
 }
 
 // Whether the two agree as far as both go.
@@ -46,6 +40,10 @@ MultipartReader::MultipartReader(const QByteArray& boundary, const HttpLimits& l
 
 Progress MultipartReader::read(ReceivedBytes* received, qint64 bytesToCome)
 {
+    // Before "100 Continue", so that nobody sends in vain.
+    if (m_stage == Stage::FirstDelimiter && !hasSpaceFor(received->view().size() + bytesToCome))
+        return Progress::Failed;
+
     Progress progress = Progress::Complete;
     while (progress == Progress::Complete && m_stage != Stage::End) {
         if (m_stage == Stage::FirstDelimiter)
@@ -75,6 +73,7 @@ Progress MultipartReader::readHeaders(ReceivedBytes* received)
     if (m_parts.size() >= m_limits.m_maxPartCount || !m_memory->grow(memoryTakenBy(headers)))
         return Progress::Failed;
     m_part = SpooledPart::create(headers);
+    m_hasFoundNoSpace = !m_part;
     m_stage = Stage::Data;
     return m_part ? Progress::Complete : Progress::Failed;
 }
@@ -105,7 +104,8 @@ Progress MultipartReader::readData(ReceivedBytes* received, qint64 bytesToCome)
     if (!rest.startsWith(delimiter))
         return Progress::Incomplete;
     received->take(delimiter.size());
-    if (!m_part->finish())
+    m_hasFoundNoSpace = !m_part->finish();
+    if (m_hasFoundNoSpace)
         return Progress::Failed;
     m_parts.append(std::move(m_part));
     m_stage = delimiter == QByteArrayView(m_separator) ? Stage::Headers : Stage::End;
@@ -117,12 +117,17 @@ bool MultipartReader::spool(QByteArrayView bytes)
     m_bytesSinceDiskCheck += bytes.size();
     if (m_bytesSinceDiskCheck >= BytesBetweenDiskChecks) {
         m_bytesSinceDiskCheck = 0;
-        if (!hasFreeTemporarySpace(m_limits.m_minFreeDiskSpace)) {
-            qCritical() << "Too little space left for an upload in" << QDir::tempPath();
+        if (!hasSpaceFor(0))
             return false;
-        }
     }
-    return bytes.isEmpty() || m_part->append(bytes);
+    m_hasFoundNoSpace = !bytes.isEmpty() && !m_part->append(bytes);
+    return !m_hasFoundNoSpace;
+}
+
+bool MultipartReader::hasSpaceFor(qint64 bytesToCome)
+{
+    m_hasFoundNoSpace = !hasDiskSpaceFor(bytesToCome, QDir::tempPath());
+    return !m_hasFoundNoSpace;
 }
 
 } // namespace http_server_core_impl

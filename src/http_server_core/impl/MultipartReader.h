@@ -22,6 +22,9 @@ public:
     // Some clients leave out the last CR LF, and only this tells that the body has ended.
     Progress read(ReceivedBytes* received, qint64 bytesToCome = NothingAnnounced);
 
+    // Whether it failed for this reason.
+    bool hasFoundNoSpace() const { return m_hasFoundNoSpace; }
+
     const QList<std::shared_ptr<const SpooledPart>>& parts() const { return m_parts; }
 
 private:
@@ -31,6 +34,7 @@ private:
     Progress readHeaders(ReceivedBytes* received);
     Progress readData(ReceivedBytes* received, qint64 bytesToCome);
     [[nodiscard]] bool spool(QByteArrayView bytes);
+    [[nodiscard]] bool hasSpaceFor(qint64 bytesToCome);
 
     const QByteArray m_separator;        // CR LF "--" boundary CR LF
     const QByteArray m_closingDelimiter; // CR LF "--" boundary "--" CR LF
@@ -42,6 +46,7 @@ private:
     std::shared_ptr<SpooledPart> m_part;
     QList<std::shared_ptr<const SpooledPart>> m_parts;
     qint64 m_bytesSinceDiskCheck = 0;
+    bool m_hasFoundNoSpace = false;
 };
 
 } // namespace http_server_core_impl

@@ -2,6 +2,8 @@
 
 #include <QSslSocket>
 
+#include <sys/socket.h>
+
 namespace http_server_core_impl {
 
 namespace {
@@ -20,7 +22,7 @@ ServerSocketHandler::ServerSocketHandler(HttpServer* server, QTcpSocket* socket,
 {
     socket->setParent(this);
     socket->setReadBufferSize(ReadBufferSize);
-    connect(socket, &QTcpSocket::readyRead, this, &ServerSocketHandler::readRequest);
+    connect(socket, &QTcpSocket::readyRead, this, &ServerSocketHandler::onReadyRead);
     connect(socket, &QTcpSocket::disconnected, this, &ServerSocketHandler::end);
     connect(&m_timeout, &GreenTimer::timeout, this, &ServerSocketHandler::end);
 
@@ -42,51 +44,91 @@ ServerSocketHandler::~ServerSocketHandler()
     m_state = State::Closing;
 }
 
-void ServerSocketHandler::readRequest()
+void ServerSocketHandler::onReadyRead()
 {
-    if (m_state != State::Reading)
-        return;
+    if (m_state == State::ReadingHead)
+        readHead();
+    else if (m_state == State::ReadingBody)
+        readBody();
+    else if (m_state == State::Writing || m_state == State::Discarding)
+        discardBody();
+}
 
-    // The reader gets more only when it needs more, so requests sent ahead wait in the network.
-    Progress progress = m_reader.hasUnreadBytes() ? m_reader.read() : Progress::Incomplete;
-    if (progress == Progress::Incomplete && m_socket->bytesAvailable() > 0) {
-        m_reader.append(m_socket->read(m_socket->bytesAvailable()));
-        progress = m_reader.read();
-    }
-    if (progress == Progress::Failed) {
+// The reader gets more only when it needs more, so requests sent ahead wait in the network.
+Progress ServerSocketHandler::feed(Progress (HttpRequestStreamReader::*read)())
+{
+    const Progress progress = (m_reader.*read)();
+    if (progress != Progress::Incomplete || m_socket->bytesAvailable() == 0)
+        return progress;
+    m_reader.append(m_socket->read(m_socket->bytesAvailable()));
+    return (m_reader.*read)();
+}
+
+void ServerSocketHandler::readHead()
+{
+    const HttpLimits& limits = m_server->m_limits;
+    switch (feed(&HttpRequestStreamReader::readHead)) {
+    case Progress::Incomplete:
+        return m_timeout.start(m_reader.isBetweenRequests() ? limits.m_idleTimeoutMs
+                                                            : limits.m_stallTimeoutMs);
+    case Progress::Failed:
         qCritical() << "HttpRequestStreamReader error occurred.";
         return close();
-    }
-
-    const HttpLimits& limits = m_server->m_limits;
-    if (progress == Progress::Incomplete) {
-        m_timeout.start(m_reader.isBetweenRequests() ? limits.m_idleTimeoutMs : limits.m_stallTimeoutMs);
-        if (m_server->m_dispatch == HttpServer::Dispatch::AfterHeaders && m_reader.isReadingBody()
-            && !m_context)
-            dispatch(m_reader.takeRequest());
-        return;
-    }
-
-    m_state = State::Working;
-    m_timeout.stop();
-    if (m_context)
-        m_context->run([this] { emit m_context->request()->body()->readyRead(); });
-    else
+    case Progress::Complete:
+        m_state = State::Working;
+        m_timeout.stop();
         dispatch(m_reader.takeRequest());
+    }
 }
 
 void ServerSocketHandler::dispatch(std::unique_ptr<HttpRequest> request)
 {
     m_context = m_server->createHttpRequestContext(std::move(request));
-    connect(m_context.get(), &HttpRequestContext::responseReady, this, &ServerSocketHandler::startResponse);
-    connect(m_context.get(), &HttpRequestContext::connectionReleased, this,
-            &ServerSocketHandler::letGoOfSocket);
-    m_context->run([this] { emit m_server->httpRequest(m_context.get()); });
+    HttpRequestContext* context = m_context.get();
+    connect(context, &HttpRequestContext::bodyWanted, this, &ServerSocketHandler::receiveBody);
+    connect(context, &HttpRequestContext::responseReady, this, &ServerSocketHandler::startResponse);
+    connect(context, &HttpRequestContext::connectionReleased, this, &ServerSocketHandler::letGoOfSocket);
+
+    const auto announce = [this, context] { emit m_server->httpRequest(context); };
+    if (m_server->m_dispatch == HttpServer::Dispatch::AfterHeaders)
+        return context->run(announce);
+    context->receiveBody([context, announce] {
+        if (context->request()->body()->isReadyRead())
+            context->run(announce);
+        else
+            context->failUnlessAnswered();
+    });
+}
+
+void ServerSocketHandler::receiveBody()
+{
+    if (m_state != State::Working)
+        return;
+    m_state = State::ReadingBody;
+    readBody();
+    if (m_state == State::ReadingBody && m_reader.takeExpectation())
+        m_socket->write("HTTP/1.1 100 Continue\r\n\r\n");
+}
+
+void ServerSocketHandler::readBody()
+{
+    const Progress progress = feed(&HttpRequestStreamReader::readBody);
+    if (progress == Progress::Incomplete)
+        return m_timeout.start(m_server->m_limits.m_stallTimeoutMs);
+
+    HttpRequestBody* body = m_context->request()->body();
+    if (progress == Progress::Failed && !body->hasFoundNoSpace()) {
+        qCritical() << "HttpRequestStreamReader error occurred.";
+        return close();
+    }
+    m_state = State::Working;
+    m_timeout.stop();
+    m_context->run([body] { emit body->readyRead(); });
 }
 
 void ServerSocketHandler::startResponse()
 {
-    if (m_state != State::Reading && m_state != State::Working)
+    if (m_state != State::Working && m_state != State::ReadingBody)
         return;
     m_state = State::Writing;
     const Progress progress =
@@ -97,6 +139,8 @@ void ServerSocketHandler::startResponse()
         m_socket->flush();
     if (m_state == State::Writing)
         onWriteProgress(progress);
+    if (m_state == State::Writing)
+        discardBody();
 }
 
 void ServerSocketHandler::onBytesWritten()
@@ -108,13 +152,31 @@ void ServerSocketHandler::onBytesWritten()
 void ServerSocketHandler::onWriteProgress(Progress progress)
 {
     if (progress == Progress::Incomplete)
-        return m_timeout.start(m_server->m_limits.m_stallTimeoutMs);
-    if (progress == Progress::Failed)
+        return m_timeout.start(m_server->m_limits.m_unreadAnswerTimeoutMs);
+    if (progress == Progress::Failed) {
         qCritical() << "HttpResponseStreamWriter error occured.";
-    if (progress == Progress::Failed || !m_writer.keepsAlive())
         return close();
+    }
 
-    readNextRequestLater();
+    // A client may still be sending. If the connection ended with bytes of his unread, the network would take
+    // the answer back from him.
+    m_state = State::Discarding;
+    if (!m_writer.keepsAlive() && !m_reader.isBodyOver())
+        ::shutdown(int(m_socket->socketDescriptor()), SHUT_WR);
+    discardBody();
+}
+
+void ServerSocketHandler::discardBody()
+{
+    if (!m_reader.isBodyOver() && feed(&HttpRequestStreamReader::discardBody) == Progress::Incomplete) {
+        if (m_state == State::Discarding)
+            m_timeout.start(m_server->m_limits.m_stallTimeoutMs);
+    } else if (m_state == State::Discarding) {
+        if (m_writer.keepsAlive())
+            readNextRequestLater();
+        else
+            close();
+    }
 }
 
 // Not at once: the application may still be in its `send`, and other connections have their turn first.
@@ -125,8 +187,8 @@ void ServerSocketHandler::readNextRequestLater()
         if (m_state != State::Pausing)
             return;
         m_context.reset();
-        m_state = State::Reading;
-        readRequest(); // no signal will tell of the bytes that have come already
+        m_state = State::ReadingHead;
+        readHead(); // no signal will tell of the bytes that have come already
     };
     QMetaObject::invokeMethod(this, goOn, Qt::QueuedConnection);
 }

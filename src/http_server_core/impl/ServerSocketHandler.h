@@ -1,5 +1,6 @@
-// One connection of an HTTP server: it reads a request, has it answered, writes the answer, and only then
-// reads the next. It owns the socket and the request's context, and deletes itself when the connection ends.
+// One connection of an HTTP server: it reads the head of a request, its body if that is wanted, has it
+// answered, writes the answer, and only then reads the next. It owns the socket and the request's context,
+// and deletes itself when the connection ends.
 #pragma once
 
 #include "common/GreenTimer.h"
@@ -16,13 +17,26 @@ public:
     ~ServerSocketHandler() override;
 
 private:
-    enum class State { Pausing, Reading, Working, Writing, Closing };
+    enum class State {
+        Pausing,
+        ReadingHead,
+        Working,
+        ReadingBody,
+        Writing,
+        Discarding, // what is left of an answered request
+        Closing,
+    };
 
-    void readRequest();
+    void onReadyRead();
+    Progress feed(Progress (HttpRequestStreamReader::*read)());
+    void readHead();
     void dispatch(std::unique_ptr<HttpRequest> request);
+    void receiveBody();
+    void readBody();
     void startResponse();
     void onBytesWritten();
     void onWriteProgress(Progress progress);
+    void discardBody();
     void readNextRequestLater();
     void close();
     void end();
