@@ -13,6 +13,10 @@ public:
     qint32 requestId() const { return m_requestId; }
     const ResponseError& error() const { return m_error; }
 
+    // What to send if this response cannot be sent: one of its class with an error, or a ServerErrorEvent if
+    // that has no item for an error.
+    std::unique_ptr<NetworkMessage> toFailure(const QString& errorText) const;
+
 protected:
     explicit Response(NetworkMessageType type) : NetworkMessage(type, true) {}
     Response(NetworkMessageType type, qint32 requestId, const ResponseError& error)

@@ -1,5 +1,8 @@
 #include "network/impl/MessageSender.h"
 
+#include "client_server_protocol/Response.h"
+#include "client_server_protocol/messages/Connection.h"
+#include "client_server_protocol/messages/Video.h"
 #include "common/LogBudget.h"
 #include "network/impl/MessageEncoder.h"
 #include "network/impl/RequestLane.h"
@@ -12,23 +15,35 @@ using namespace client_server_protocol;
 
 namespace {
 
+// No client accepts a larger one.
+constexpr qint64 MaxFrameSize = DataFrame::HeaderSize + DataFrame::MaxPayloadSize;
+
 // While more answers than this are unread, the client's next requests are not served: their answers would
-// fill the backlog until some no longer fit and are lost. It is as much as the largest single answer.
-constexpr qint64 MaxUnreadSize = DataFrame::HeaderSize + DataFrame::MaxPayloadSize;
+// fill the backlog until some no longer fit and are lost.
+constexpr qint64 MaxUnreadSize = MaxFrameSize;
 
 // A turn goes on encoding for so long. It always encodes one message.
 constexpr int EncodingTimeMs = 1;
 
-FrameWriter::Kind kindOf(const NetworkMessage& message)
+using Kind = FrameWriter::Kind;
+
+Kind kindOf(const NetworkMessage& message)
 {
     switch (message.type().value()) {
     case NetworkMessageType::CameraSnapshotBroadcast:
-    case NetworkMessageType::ScreenVideoFrameEvent:
+    case NetworkMessageType::ScreenVideoFrameEvent: // its viewers ask for a key frame when they need one
+        return Kind::Video;
     case NetworkMessageType::SvcVideoFrameEvent:
+        return message.as<SvcVideoFrameEvent>()->svcVideoFrame().m_isKeyFrame ? Kind::VideoKeyFrame
+                                                                              : Kind::Video;
     case NetworkMessageType::VideoFrameEvent:
-        return FrameWriter::Kind::Video;
+        return message.as<VideoFrameEvent>()->videoFrame().m_isKeyFrame ? Kind::VideoKeyFrame : Kind::Video;
+
+    // Without the key the client neither hears nor is heard until the next one, an hour later.
+    case NetworkMessageType::UdpCryptKeyChangedEvent:
+        return Kind::Vital;
     default:
-        return message.isResponse() ? FrameWriter::Kind::Answer : FrameWriter::Kind::Event;
+        return message.isResponse() ? Kind::Answer : Kind::Event;
     }
 }
 
@@ -61,8 +76,14 @@ bool MessageSender::isConnected() const
 
 qint64 MessageSender::takeTurn()
 {
+    const qint64 writtenSizeBefore = m_writer.writtenSize();
     encodeMessages();
-    const qint64 sentSize = isConnected() ? m_writer.flush() : 0;
+    if (isConnected())
+        m_writer.flush();
+    const qint64 sentSize = m_writer.writtenSize() - writtenSizeBefore;
+
+    if (m_backlogEndAtLoss && m_writer.writtenSize() >= *m_backlogEndAtLoss)
+        orderToSynchronise();
 
     const bool hasReadEnough = !isConnected() || m_writer.unwrittenAnswerSize() <= MaxUnreadSize;
     if (m_isEndOfBreakDue && hasReadEnough) {
@@ -106,7 +127,47 @@ void MessageSender::passFirstOn()
     if (!message)
         m_isEndOfBreakDue = true;
     else if (isConnected())
-        m_writer.append(message->frame(m_compression), kindOf(message->message()));
+        passOn(*message);
+}
+
+void MessageSender::passOn(const OutgoingMessage& outgoing)
+{
+    const NetworkMessage& message = outgoing.message();
+    const QByteArray& frame = outgoing.frame(m_compression);
+    const Kind kind = kindOf(message);
+    const bool isTooLarge = frame.size() > MaxFrameSize;
+    if (!isTooLarge && m_writer.tryAppend(frame, kind))
+        return;
+    if (FrameWriter::isVideo(kind))
+        return;
+
+    if (isTooLarge)
+        qCritical() << "Unable to send networkMessage to client because it exceeds the frame limit; bytes:"
+                    << frame.size();
+    else
+        qCritical() << "Unable to send networkMessage to client because m_outBuffer is full.";
+
+    if (message.isResponse()) {
+        const QString reason = isTooLarge ? "The answer is too large to be sent: "
+                                          : "Too much is waiting to be sent before the answer: ";
+        const OutgoingMessage failure(
+            static_cast<const Response&>(message).toFailure(reason + message.type().name()));
+        m_writer.append(failure.frame(m_compression), Kind::Answer);
+    }
+
+    // An answer that is too large would be so again after the client has synchronised.
+    if (!isTooLarge || !message.isResponse())
+        m_backlogEndAtLoss = m_backlogEndAtLoss.value_or(m_writer.appendedSize());
+}
+
+// When all that was waiting at the loss has gone out there is room for what the client will ask for. The
+// order comes behind whatever was lost until then. Whoever goes on losing is told once for each full backlog.
+void MessageSender::orderToSynchronise()
+{
+    m_backlogEndAtLoss.reset();
+    const OutgoingMessage order = DataSyncRequiredEvent(/*isNull=*/false);
+    m_writer.append(order.frame(m_compression), Kind::Event);
+    emit turnNeeded();
 }
 
 void MessageSender::watchForStandstill(bool hasSent)

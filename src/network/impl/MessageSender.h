@@ -1,5 +1,8 @@
 // The half of a connection that serves what goes out: messages into frames, frames into the socket. It also
 // ends the breaks of the client's lane, and notices a client that has stopped reading.
+//
+// Not every message can be sent. The client is told of whatever else than video he does not get: instead of
+// an answer he gets a failure, and for events that are lost he is ordered to synchronise.
 #pragma once
 
 #include "client_server_protocol/OutgoingMessage.h"
@@ -8,6 +11,7 @@
 
 #include <QFutureWatcher>
 
+#include <optional>
 #include <variant>
 
 class LogBudget;
@@ -53,6 +57,8 @@ private:
     void encodeMessages();
     void encodeFirstAside();
     void passFirstOn();
+    void passOn(const client_server_protocol::OutgoingMessage& message);
+    void orderToSynchronise();
     void watchForStandstill(bool hasSent);
     void onStandstill();
 
@@ -65,6 +71,7 @@ private:
     QQueue<Outgoing> m_unencoded;
     QFutureWatcher<void>* m_slowEncoding = nullptr; // of the first of them; the others wait
     FrameWriter m_writer;
+    std::optional<qint64> m_backlogEndAtLoss; // by the writer's appendedSize(), until the client is told
     GreenTimer m_standstillTimer{this};
     bool m_isEndOfBreakDue = false; // all is encoded, but the client has not read enough
     bool m_isClientBehind = false;
