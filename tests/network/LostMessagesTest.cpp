@@ -116,8 +116,7 @@ TEST_F(LostMessages, ofAVideoAreManyBeforeOthersHaveToWaitForLong)
 
     m_client.resumeReading();
     m_client.waitFor<ServerErrorEvent>();
-    EXPECT_THAT(arrivedCount<ScreenVideoFrameEvent>(),
-                AllOf(Ge(3), Le(15))); // most are in the system's buffers
+    EXPECT_THAT(arrivedCount<ScreenVideoFrameEvent>(), AllOf(Ge(2), Le(15))); // the system takes some
     EXPECT_TRUE(m_client.waitFor<VideoFrameEvent>().videoFrame().m_isKeyFrame);
     EXPECT_THAT(m_client.takeAll<VideoFrameEvent>(), IsEmpty());
     EXPECT_THAT(m_client.takeAll<DataSyncRequiredEvent>(), IsEmpty());

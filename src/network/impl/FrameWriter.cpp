@@ -39,13 +39,23 @@ bool FrameWriter::hasRoomFor(qint64 size, Kind kind) const
     case Kind::Event:
         return fits;
     case Kind::Video:
-        return fits && m_unwrittenVideo.m_totalSize <= MaxVideoBacklogSize;
+        return fits && unwrittenVideoSize() <= MaxVideoBacklogSize;
     case Kind::VideoKeyFrame:
-        return fits && m_unwrittenVideo.m_totalSize <= MaxVideoBacklogSizeForKeyFrame;
+        return fits && unwrittenVideoSize() <= MaxVideoBacklogSizeForKeyFrame;
     case Kind::Vital:
         return true;
     }
     return false;
+}
+
+// Of a picture that is on its way only the rest counts: a large key frame does not keep out the next pictures
+// until all of it has gone.
+qint64 FrameWriter::unwrittenVideoSize() const
+{
+    if (m_unwrittenVideo.m_frames.isEmpty())
+        return 0;
+    const Unwritten::Frame& first = m_unwrittenVideo.m_frames.head();
+    return m_unwrittenVideo.m_totalSize - qMax<qint64>(0, writtenSize() - (first.m_end - first.m_size));
 }
 
 bool FrameWriter::tryAppend(const QByteArray& frame, Kind kind)

@@ -70,6 +70,7 @@ private:
     };
 
     bool hasRoomFor(qint64 size, Kind kind) const;
+    qint64 unwrittenVideoSize() const;
     qint64 socketBacklogSize() const;
 
     QSslSocket* m_socket;

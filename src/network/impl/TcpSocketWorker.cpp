@@ -1,6 +1,7 @@
 #include "network/impl/TcpSocketWorker.h"
 
 #include "common/LogBudget.h"
+#include "network/NetworkUtil.h"
 #include "network/TcpConnectionPool.h"
 #include "network/impl/TcpSocketWorkerThread.h"
 
@@ -12,6 +13,9 @@ namespace {
 
 // On a machine that is merely busy a timer is never off by more.
 constexpr qint64 MaxTimerErrorMs = 1000;
+
+// Half a second on a line of 4 Mbit/s. On a fast line the worker has a millisecond or more to add to it.
+constexpr int MaxUnsentBytes = 256 * 1024;
 
 } // namespace
 
@@ -96,6 +100,7 @@ void TcpSocketWorker::init()
 {
     m_socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
     m_socket->setReadBufferSize(MessageReceiver::ReadBufferSize);
+    NetworkUtil::limitUnsentBytes(*m_socket, MaxUnsentBytes);
     connect(m_socket, &QSslSocket::readyRead, this, &TcpSocketWorker::scheduleTurn);
     connect(m_socket, &QSslSocket::disconnected, this, &TcpSocketWorker::onSocketDisconnectedFromHost);
     connect(m_socket, &QSslSocket::encryptedBytesWritten, this, [this] {
