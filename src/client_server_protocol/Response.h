@@ -16,6 +16,10 @@ public:
     // False if the error stays at home: the list has no item for it.
     virtual bool hasErrorItem() const { return true; }
 
+    // What to send if this response cannot be sent: one of its class with an error, or a ServerErrorEvent if
+    // that has no item for an error.
+    std::unique_ptr<NetworkMessage> toFailure(const QString& errorText) const;
+
 protected:
     explicit Response(NetworkMessageType type) : NetworkMessage(type, true) {}
     Response(NetworkMessageType type, qint32 requestId, const ResponseError& error)

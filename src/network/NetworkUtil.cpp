@@ -33,6 +33,11 @@ void NetworkUtil::acknowledgeNow(const QAbstractSocket& socket)
     setsockopt(int(socket.socketDescriptor()), IPPROTO_TCP, TCP_QUICKACK, &on, sizeof on);
 }
 
+void NetworkUtil::limitUnsentBytes(const QAbstractSocket& socket, int byteCount)
+{
+    setsockopt(int(socket.socketDescriptor()), IPPROTO_TCP, TCP_NOTSENT_LOWAT, &byteCount, sizeof byteCount);
+}
+
 void NetworkUtil::setNetworkRequestId(QNetworkRequest* request)
 {
     static quint16 nextId = 1;

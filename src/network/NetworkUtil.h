@@ -22,6 +22,10 @@ qint64 raiseOpenFileLimit();
 // an answer, and most clients hold the rest of a large message back until then.
 void acknowledgeNow(const QAbstractSocket& socket);
 
+// Lets the system keep no more than so many bytes that the line has not yet taken. By itself it keeps
+// megabytes, and whatever is written next comes behind them.
+void limitUnsentBytes(const QAbstractSocket& socket, int byteCount);
+
 // Numbers a request, so that the log lines about it can be told from those about others. For one thread.
 void setNetworkRequestId(QNetworkRequest* request);
 int networkRequestId(const QNetworkRequest& request);

@@ -1,5 +1,6 @@
 #include "network/TcpConnectionPool.h"
 
+#include "network/impl/MessageEncoder.h"
 #include "network/impl/TcpSocketWorker.h"
 #include "network/impl/TcpSocketWorkerThreadPool.h"
 

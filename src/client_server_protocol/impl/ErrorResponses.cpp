@@ -1,9 +1,35 @@
-// The requests whose senders expect a refusal as the response. For all others they expect a ServerErrorEvent,
-// so the list cannot grow without the clients.
 #include "client_server_protocol/messages/All.h"
 
 namespace client_server_protocol {
 
+namespace {
+
+template<class Message>
+std::unique_ptr<NetworkMessage> failureAs(qint32 requestId, const QString& errorText)
+{
+    if constexpr (std::derived_from<Message, Response> && !std::derived_from<Message, BareResponse>)
+        return std::make_unique<Message>(requestId, ResponseError(errorText));
+    else
+        return std::make_unique<ServerErrorEvent>(errorText);
+}
+
+} // namespace
+
+std::unique_ptr<NetworkMessage> Response::toFailure(const QString& errorText) const
+{
+#define FAILURE_AS(code, Name)                                                                               \
+    case NetworkMessageType::Name:                                                                           \
+        return failureAs<Name>(m_requestId, errorText);
+
+    switch (type().value()) {
+        NETWORK_MESSAGE_TYPES(FAILURE_AS)
+    default:
+        return nullptr;
+    }
+}
+
+// The requests whose senders expect a refusal as the response. For all others they expect a ServerErrorEvent,
+// so the list cannot grow without the clients.
 std::unique_ptr<Response> NetworkMessage::createErrorResponse(const Request& request,
                                                               const ResponseError& error)
 {

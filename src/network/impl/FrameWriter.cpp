@@ -1,7 +1,5 @@
 #include "network/impl/FrameWriter.h"
 
-#include "serialization/DataFrame.h"
-
 #include <QSslSocket>
 
 namespace {
@@ -16,34 +14,78 @@ constexpr qint64 StepSize = 64 * 1024;
 // that others hold too, such as an event on its way to a thousand clients, stays as it is and costs nothing.
 constexpr qsizetype MaxJoinedSize = 16 * 1024;
 
+constexpr qint64 MaxSmallAnswerSize = 64 * 1024;
+
 } // namespace
+
+void FrameWriter::Unwritten::add(const Frame& frame)
+{
+    m_frames.enqueue(frame);
+    m_totalSize += frame.m_size;
+}
+
+void FrameWriter::Unwritten::removeUpTo(qint64 writtenSize)
+{
+    while (!m_frames.isEmpty() && m_frames.head().m_end <= writtenSize)
+        m_totalSize -= m_frames.dequeue().m_size;
+}
+
+bool FrameWriter::hasRoomFor(qint64 size, Kind kind) const
+{
+    const bool fits = backlogSize() + size <= MaxBacklogSize;
+    switch (kind) {
+    case Kind::Answer:
+        return fits || size <= MaxSmallAnswerSize;
+    case Kind::Event:
+        return fits;
+    case Kind::Video:
+        return fits && unwrittenVideoSize() <= MaxVideoBacklogSize;
+    case Kind::VideoKeyFrame:
+        return fits && unwrittenVideoSize() <= MaxVideoBacklogSizeForKeyFrame;
+    case Kind::Vital:
+        return true;
+    }
+    return false;
+}
+
+// Of a picture that is on its way only the rest counts: a large key frame does not keep out the next pictures
+// until all of it has gone.
+qint64 FrameWriter::unwrittenVideoSize() const
+{
+    if (m_unwrittenVideo.m_frames.isEmpty())
+        return 0;
+    const Unwritten::Frame& first = m_unwrittenVideo.m_frames.head();
+    return m_unwrittenVideo.m_totalSize - qMax<qint64>(0, writtenSize() - (first.m_end - first.m_size));
+}
+
+bool FrameWriter::tryAppend(const QByteArray& frame, Kind kind)
+{
+    // In a burst of pictures the line may be ready for more than it has been given.
+    if (isVideo(kind) && !hasRoomFor(frame.size(), kind))
+        flush();
+
+    const bool hasRoom = hasRoomFor(frame.size(), kind);
+    if (hasRoom)
+        append(frame, kind);
+    return hasRoom;
+}
 
 void FrameWriter::append(const QByteArray& frame, Kind kind)
 {
-    if (backlogSize() + frame.size() > (kind == Kind::Video ? MaxBacklogSizeForVideo : MaxBacklogSize)) {
-        qCritical() << "Unable to send networkMessage to client because m_outBuffer is full.";
-        return;
-    }
-    if (frame.size() > DataFrame::HeaderSize + DataFrame::MaxPayloadSize) {
-        qCritical() << "Unable to send networkMessage to client because it exceeds the frame limit; bytes:"
-                    << frame.size();
-        return;
-    }
-
     if (!isEmpty() && m_outBuffer.constLast().isDetached()
         && m_outBuffer.constLast().size() + frame.size() <= MaxJoinedSize)
         m_outBuffer.last() += frame;
     else
         m_outBuffer.append(frame);
-    m_totalSize += frame.size();
+    m_appendedSize += frame.size();
     m_unwrittenSize += frame.size();
-    if (kind == Kind::Answer) {
-        m_unwrittenAnswers.enqueue({m_totalSize, frame.size()});
-        m_unwrittenAnswerSize += frame.size();
-    }
+    if (kind == Kind::Answer)
+        m_unwrittenAnswers.add({m_appendedSize, frame.size()});
+    else if (isVideo(kind))
+        m_unwrittenVideo.add({m_appendedSize, frame.size()});
 }
 
-qint64 FrameWriter::flush()
+void FrameWriter::flush()
 {
     const qint64 room = PortionSize - socketBacklogSize();
     qint64 total = 0;
@@ -65,11 +107,10 @@ qint64 FrameWriter::flush()
             m_socket->flush();
     }
     m_unwrittenSize -= total;
-    while (!m_unwrittenAnswers.isEmpty() && m_unwrittenAnswers.head().m_end <= m_totalSize - m_unwrittenSize)
-        m_unwrittenAnswerSize -= m_unwrittenAnswers.dequeue().m_size;
+    m_unwrittenAnswers.removeUpTo(writtenSize());
+    m_unwrittenVideo.removeUpTo(writtenSize());
     if (m_socket->bytesToWrite() > 0)
         m_socket->flush();
-    return total;
 }
 
 qint64 FrameWriter::socketBacklogSize() const

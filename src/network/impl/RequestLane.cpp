@@ -9,7 +9,8 @@ namespace {
 
 constexpr qint64 NanosecondsBetweenBreaks = 5'000'000;
 
-// What is kept in memory, such as a chart or a picture, is answered in no time, however large it is.
+// A bound by time is not enough: a chart or a picture that is kept in memory costs the main thread next to
+// nothing, however large it is.
 constexpr qint64 AnswerSizeBetweenBreaks = 1024 * 1024;
 
 } // namespace
@@ -40,7 +41,8 @@ void RequestLane::postUnhurried(Mailbox::Task task)
     if (!std::exchange(m_isIdle, false))
         return;
 
-    // Still under the lock, so that whoever sees the flag wakes the main thread for this turn.
+    // The turn is in the mailbox before the lock is given back: post() wakes the main thread for it as soon
+    // as it sees the flag.
     m_isTurnUnhurried = true;
     m_mainMailbox->postUnhurried([lane = shared_from_this()] { lane->takeTurn(); });
 }
@@ -58,7 +60,7 @@ void RequestLane::endWorkAside(int weight)
         askForTurn(&Mailbox::post);
 }
 
-// Or falls idle, if no task is left.
+// Without a task the lane falls idle instead, and its next task asks for the turn.
 void RequestLane::askForTurn(void (Mailbox::*post)(Mailbox::Task))
 {
     QMutexLocker lock(&m_mutex);
@@ -86,7 +88,8 @@ void RequestLane::takeTurn()
     task();
 }
 
-// Work aside gives large answers at no cost to the main thread, whose time would never call for a break.
+// Work aside always brings a break. As a rule it makes large answers, and they take none of the time that is
+// counted here.
 bool RequestLane::isBreakDue() const
 {
     return m_nanosecondsSinceBreak >= NanosecondsBetweenBreaks

@@ -21,12 +21,12 @@ public:
     void post(Mailbox::Task task);
     void endBreak();
 
-    // For a task that nobody waits for. It keeps its place in the lane, but the main thread does it when it
-    // has something else to do, however late that is.
+    // For a task that nobody waits for. It keeps its place in the lane but does not wake the main thread,
+    // which comes to it when it is awake for something else, however late that is.
     void postUnhurried(Mailbox::Task task);
 
-    // From the main thread, around work that a task has left for later. The lane stands still while
-    // too much of that is unfinished.
+    // From the main thread, around work that goes on after its task. While too much of that is unfinished,
+    // the lane stands still.
     static constexpr int MaxWorkAside = 4;
     void beginWorkAside(int weight = 1) { m_workAside += weight; }
     void endWorkAside(int weight = 1);
@@ -51,5 +51,5 @@ private:
     QMutex m_mutex;
     QQueue<Mailbox::Task> m_tasks;
     bool m_isIdle = true;           // neither waiting for a turn, nor in one, nor on a break
-    bool m_isTurnUnhurried = false; // it waits for one that does not wake the main thread
+    bool m_isTurnUnhurried = false; // it waits for a turn for which the main thread is not woken
 };

@@ -20,4 +20,7 @@ TEST(DiskSpace, isLeftToOthersAlsoByAFileWhoseFoldersAreStillToCome)
     EXPECT_FALSE(log.contains("Too little space left on the disk for:"));
     EXPECT_FALSE(hasDiskSpaceFor(free * 2, path));
     EXPECT_TRUE(log.contains("Too little space left on the disk for:"));
+
+    // It tells no size, and the volume around it does.
+    EXPECT_TRUE(hasDiskSpaceFor(1LL << 60, "/proc"));
 }
