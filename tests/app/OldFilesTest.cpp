@@ -1,7 +1,7 @@
 // The real program on database files as other programs and earlier versions have left them.
 #include "client_server_protocol/messages/Pictures.h"
 #include "common/Sha1.h"
-#include "engine/PictureLimit.h"
+#include "model/SizeLimits.h"
 #include "serialization/ArgList.h"
 #include "storage/UserPictureDao.h"
 #include "storage/sqlite/SQLiteDatabase.h"
@@ -106,8 +106,9 @@ TEST_F(OldFiles, mayHoldAPictureThatFitsNoFrame)
 {
     {
         const std::unique_ptr<Storage> storage = data.open();
-        for (const qsizetype size : {MaxPictureSize, MaxPictureSize + 60, MaxPictureSize + 128}) {
-            const User user = addUser(storage.get(), size == MaxPictureSize ? "ann" : QString::number(size));
+        for (const qsizetype size : {PictureLimit.max(), PictureLimit.max() + 60, PictureLimit.max() + 128}) {
+            const User user =
+                addUser(storage.get(), size == PictureLimit.max() ? "ann" : QString::number(size));
             storage->userPictureDao()->insertOrReplaceUserPicture(
                 UserPicture::of(user.m_userId, QByteArray(size, 'x'), UserPictureProperties(), 5, 6));
         }
