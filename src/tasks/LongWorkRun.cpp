@@ -1,6 +1,8 @@
 #include "common/CommitQueue.h"
 #include "tasks/LongWorkScheduler.h"
 
+#include <QPointer>
+
 LongWorkRun::LongWorkRun(LongWorkScheduler* scheduler, LongWork<void> work, Terms terms)
     : m_scheduler(scheduler),
       m_work(std::make_unique<LongWork<void>>(std::move(work))),
@@ -27,10 +29,7 @@ bool LongWorkRun::wait(std::coroutine_handle<> next, Until until, int pauseMs)
     } else if (isReading && until != Until::Committed) {
         goOn();
     } else {
-        commitQueue->afterCommit(m_scheduler, goOn, /*ifLost=*/[this, goOn] {
-            m_areWritesLost = true;
-            goOn();
-        });
+        commitQueue->afterCommit(m_scheduler, goOn, /*ifLost=*/goOn);
     }
     return true;
 }
@@ -40,14 +39,16 @@ std::function<void()> LongWorkRun::waitForWakeUp(std::coroutine_handle<> next, R
     m_next = next;
     m_isWaiting = true;
     holdBack(requester);
-    // What has been read so far may have been written in the open transaction.
-    if (m_terms.m_pace == Pace::Reading) {
-        m_scheduler->m_commitQueue->afterCommit(m_scheduler, {}, /*ifLost=*/[run = weak_from_this()] {
-            if (const auto stillThere = run.lock())
-                stillThere->m_areWritesLost = true;
-        });
-    }
-    return [run = shared_from_this()] { run->m_scheduler->add(run); };
+    // The work may have written in the open transaction, or read what others have written in it.
+    m_scheduler->m_commitQueue->afterCommit(m_scheduler, {}, /*ifLost=*/[run = weak_from_this()] {
+        if (const auto stillThere = run.lock())
+            stillThere->m_areWritesLost = true;
+    });
+    // A thread of the pool may end later than the scheduler.
+    return [run = shared_from_this(), scheduler = QPointer(m_scheduler)] {
+        if (scheduler)
+            scheduler->add(run);
+    };
 }
 
 void LongWorkRun::checkMayGoOn()

@@ -132,6 +132,21 @@ TEST_F(DeletionKeeperTest, aFullDiskPreventsWhatHasNotBegun)
     EXPECT_TRUE(storedRows() == rowsBefore);
 }
 
+TEST_F(DeletionKeeperTest, nothingIsPromisedWhileTheOrderCannotBeReadAgain)
+{
+    addThreads(RoomEngine::MessagesPerStep / 2 + 1);
+    while (!engine.storage()->textMessageDao()->preloadRooms()) {
+    }
+    breakDatabase();
+    keeper()->deleteRoom(room.m_roomId, report());
+    engine.query("ALTER TABLE LOCAL_DATA_ITEM RENAME TO HIDDEN");
+    ASSERT_TRUE(waitUntil([&] { return log.contains("SQL logic error"); }));
+
+    engine.query("ALTER TABLE HIDDEN RENAME TO LOCAL_DATA_ITEM");
+    ASSERT_TRUE(waitUntil([&] { return isAnswered(); }));
+    EXPECT_FALSE(isReported);
+}
+
 TEST_F(DeletionKeeperTest, twoOrdersAboutTheSameThingBothEnd)
 {
     addThreads(RoomEngine::MessagesPerStep);
@@ -175,4 +190,20 @@ TEST_F(DeletionKeeperTest, aUserGoesWithWholeThreadsAndCannotBeReprievedHalfway)
     ASSERT_TRUE(waitUntil([&] { return engine.users()->findUserByUserId(ann.m_userId).isNull(); }));
     EXPECT_FALSE(isReprieved);
     EXPECT_EQ(messagesLeft(), QStringList{QString::number(bobs.m_textMessageId)});
+}
+
+TEST_F(DeletionKeeperTest, aUserWithALongDiscussionGoesInStepsToo)
+{
+    const TextMessage top = engine.addMessage(ann, room);
+    for (int i = 0; i < 2 * RoomEngine::MessagesPerStep; ++i)
+        engine.addReply(bob, top);
+    qint64 countAfterFirstStep = 0;
+    onceMessagesGo([&] { countAfterFirstStep = engine.messages()->textMessageCount(); });
+
+    User condemned = ann;
+    condemned.m_status = UserStatus::DeletionInProgress;
+    ASSERT_TRUE(engine.users()->updateUser(condemned));
+    ASSERT_TRUE(waitUntil([&] { return engine.users()->findUserByUserId(ann.m_userId).isNull(); }));
+    EXPECT_GE(countAfterFirstStep, RoomEngine::MessagesPerStep);
+    EXPECT_EQ(messagesLeft(), QStringList());
 }

@@ -4,6 +4,7 @@
 #include "support/Wait.h"
 #include "tasks/LongWorkScheduler.h"
 
+#include <QSemaphore>
 #include <QThread>
 
 namespace {
@@ -104,21 +105,44 @@ TEST_F(LongWorkTest, endsWhereItMayNotGoOn)
 
 TEST_F(LongWorkTest, learnsThatItsWritesAreLost)
 {
-    const auto work = [](CommitQueue* commitQueue, QStringList* steps) -> LongWork<> {
+    const auto work = [](CommitQueue* commitQueue, long_work::Wait wait, QStringList* steps) -> LongWork<> {
         try {
             commitQueue->onTransactionBegun();
-            co_await committed();
+            co_await wait;
         } catch (const DataLayerException&) {
             steps->append("lost");
         }
         co_await pauseFor(1);
         steps->append("again");
     };
-    m_scheduler.start(work(&m_commitQueue, &m_steps), {});
-    m_commitQueue.onRolledBack();
-    m_commitQueue.onTransactionEnded();
-    ASSERT_TRUE(endsWith("again"));
-    EXPECT_EQ(m_steps, (QStringList{"lost", "again"}));
+    for (const long_work::Wait& wait : {committed(), nextTurn(), pauseFor(1)}) {
+        m_steps.clear();
+        m_scheduler.start(work(&m_commitQueue, wait, &m_steps), {});
+        m_commitQueue.onRolledBack();
+        m_commitQueue.onTransactionEnded();
+        ASSERT_TRUE(endsWith("again"));
+        EXPECT_EQ(m_steps, (QStringList{"lost", "again"}));
+    }
+}
+
+TEST(LongWorkAtTheEnd, isDroppedWhenItsSchedulerHasGoneBeforeThePool)
+{
+    const auto work = [](QSemaphore* mayEnd, std::shared_ptr<int>) -> LongWork<> {
+        auto answer = onPool([mayEnd] {
+            mayEnd->acquire();
+            return true;
+        });
+        co_await answer;
+        ADD_FAILURE() << "It has gone on.";
+    };
+    QSemaphore mayEnd;
+    const auto tidyUp = std::make_shared<int>();
+    CommitQueue commitQueue;
+    auto scheduler = std::make_unique<LongWorkScheduler>(&commitQueue);
+    scheduler->start(work(&mayEnd, tidyUp), {});
+    scheduler.reset();
+    mayEnd.release();
+    EXPECT_TRUE(waitUntil([&] { return tidyUp.use_count() == 1; }));
 }
 
 TEST_F(LongWorkTest, waitsForWhatOthersFindOut)

@@ -18,6 +18,7 @@
 #include <QTimer>
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -29,11 +30,6 @@ constexpr int ClearingDelayMs = 100;
 // The messages of a user lie scattered in the file: each may cost a page of its own. So the steps begin
 // small, and grow as long as they are short.
 constexpr qsizetype FirstStep = 200;
-
-bool hasReplies(const QList<qint64>& textMessageIds, const DiscussionChart& chart)
-{
-    return std::ranges::any_of(textMessageIds, [&](qint64 id) { return chart.hasChildren(id); });
-}
 
 } // namespace
 
@@ -126,12 +122,11 @@ void DeletionKeeper::takeUpWhatWasInterrupted()
 
 LongWork<> DeletionKeeper::keepAt(Order order, int delayMs, Report report)
 {
-    if (delayMs > 0)
-        co_await pauseFor(delayMs);
-
-    for (;;) {
+    for (;; delayMs = m_delays.m_retryMs) {
         bool isDone = false;
         try {
+            if (delayMs > 0)
+                co_await pauseFor(delayMs);
             if (!isRemembered(order))
                 co_return; // the writes of its giver are lost, and he knows
             LongWork<> deletion = carryOut(order);
@@ -152,13 +147,12 @@ LongWork<> DeletionKeeper::keepAt(Order order, int delayMs, Report report)
             co_await committed();
         } catch (const DataLayerException&) {
         }
-        bool isCertain = true;
-        catchDatabaseFailure(m_engine, [&] { isCertain = isRemembered(order); });
-        if (!isCertain)
+        std::optional<bool> isStillRemembered; // unknown as long as the database cannot be read
+        catchDatabaseFailure(m_engine, [&] { isStillRemembered = isRemembered(order); });
+        if (isStillRemembered == false)
             co_return;
-        if (report)
+        if (isStillRemembered && report)
             std::exchange(report, nullptr)();
-        co_await pauseFor(m_delays.m_retryMs);
     }
     if (report)
         report();
@@ -254,8 +248,9 @@ LongWork<> DeletionKeeper::deleteThreadsOfUser(qint64 userId)
         if (!ids.isEmpty()) {
             LongWork<> loading = m_engine->textMessageEngine()->loadDiscussions(roomId);
             co_await loading;
-            if (allIds.size() > FirstStep || hasReplies(ids, messages->discussionChartByRoomId(roomId))) {
-                LongWork<> deletion = deleteThreads(roomId, ids);
+            const QList<qint64> threads = messages->discussionChartByRoomId(roomId).withReplies(ids);
+            if (allIds.size() > FirstStep || threads.size() > ids.size()) {
+                LongWork<> deletion = deleteThreads(roomId, threads);
                 co_await deletion;
             }
         }
