@@ -8,7 +8,7 @@
 
 #include "common/Record.h"
 
-// Whether a value of this type can bring text or bytes. A class that nobody knows here can.
+// Whether a value of this type can hold text or bytes. Of a class with an unknown form that is assumed.
 template<class T>
 constexpr bool holdsText()
 {
@@ -36,7 +36,7 @@ public:
         JudgedByHandler, // which tells of it in words of its own
     };
 
-    // As long as a field has this one, a test fails.
+    // No limit is declared: a test fails for every such field.
     constexpr SizeLimit() = default;
 
     constexpr SizeLimit(Exemption) : m_isDeclared(true) {}

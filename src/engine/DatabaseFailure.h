@@ -5,9 +5,8 @@
 
 #include <QDebug>
 
-// For work that is done on behalf of a destructor, out of which an exception would end the process, or after
-// which somebody must be answered in any case. Does what the application does for a DataLayerException
-// anywhere else.
+// Catches a DataLayerException, and does with it what the application does anywhere else. For destructors,
+// out of which it would end the process, and where somebody must be answered in any case.
 template<class Work>
 void catchDatabaseFailure(const Engine* engine, const Work& work)
 {

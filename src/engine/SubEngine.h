@@ -41,7 +41,7 @@ protected:
     [[nodiscard]] bool checkRoomExists(qint64 roomId, Caller caller = Caller::current()) const;
 
     // For an operation of several writes. If it throws, they are undone and what was derived from them is
-    // forgotten. Their events cannot be taken back: the operation's own, which costs files, comes afterwards.
+    // forgotten. Events cannot be taken back, so the operation announces its own after this call.
     void writeAllOrNothing(const std::function<void()>& write) const;
 
     void announce(const EngineEvent& event) const;

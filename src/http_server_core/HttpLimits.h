@@ -24,6 +24,6 @@ struct HttpLimits
     // for long, and next to no memory is held for it.
     int m_unreadAnswerTimeoutMs = 3'600'000;
 
-    // Here it is the session unused for longest that goes.
+    // Beyond this nobody is cut off: the session unused for longest goes.
     int m_maxSessionCount = 10'000;
 };

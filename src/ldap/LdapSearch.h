@@ -35,7 +35,7 @@ public:
     QByteArrayList values(const QString& name) const;
     QStringList texts(const QString& name) const;
 
-    // By any of which a search finds the entry.
+    // Of the attribute under all its names: a search for any of these texts finds the entry.
     QStringList textsOfAllVariants(const QString& name) const;
 
     void append(const QString& name, const QByteArray& value)

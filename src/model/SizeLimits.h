@@ -1,5 +1,5 @@
-// The limits on what clients may have stored that other sources are held to as well: the web API, the
-// directory, and the database with what it has from earlier days.
+// Limits on what clients may store that hold for other sources too: the web API, the directory, and what the
+// database has from before there were limits.
 #pragma once
 
 #include "common/SizeLimit.h"

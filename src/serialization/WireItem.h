@@ -115,8 +115,8 @@ private:
     }
 };
 
-// Reads into a value that still is as it was made, which spares building and moving a large record.
-// If the reader fails, the value is of no use.
+// Reads into a value that has just been made, which spares moving a large record. If the reader fails, the
+// value is of no use.
 template<class T>
 void readItem(ArgReader& reader, T& value)
 {

@@ -85,8 +85,8 @@ public:
                                                                          qint64 readUtcMillis) = 0;
 
     // The messages without the user's read mark, his own too, in the rooms of which he is a member. Replies
-    // that no client can show, since what they answer has gone, are left out. For a cache, the second does a
-    // few milliseconds of the first one's work, and says whether all of it is done.
+    // that no client can show, since what they answer has gone, are left out. preloadUnreadTextMessages does
+    // a few milliseconds of the work, for a cache, and gives true when all is done.
     virtual UnreadTextMessagesSummary unreadTextMessagesSummaryByUserId(qint64 userId) = 0;
     virtual bool preloadUnreadTextMessages(qint64 /*userId*/) { return true; }
     virtual int unreadTextMessageCount(qint64 userId, qint64 roomId) = 0;
@@ -99,7 +99,8 @@ public:
     virtual FlatSet<qint64> selectUserIdsWhoCreatedTextMessagesInRoom(qint64 roomId) = 0;
     virtual QMap<qint64, qint64> textMessageCountByUserIdInRoom(qint64 roomId) = 0;
 
-    // For a cache, the second does a few milliseconds of the first one's work, and says whether it is done.
+    // preloadDiscussionChart does a few milliseconds of the work, for a cache, and gives true when all is
+    // done.
     virtual DiscussionChart discussionChartByRoomId(qint64 roomId) = 0;
     virtual bool preloadDiscussionChart(qint64 /*roomId*/) { return true; }
 

@@ -14,8 +14,8 @@
 // values, since references would be gone by then. It starts when somebody awaits it, or hands it to the
 // LongWorkScheduler. All of it runs on the thread of that.
 //
-// What is awaited is a plain variable, unless it is one of the waits at the end of this file: for other
-// temporaries the compiler makes wrong code, and the language is asked to refuse them here.
+// Put what is to be awaited into a variable first: for most temporaries the compiler makes wrong code, so
+// they do not compile here. Only giveWay, nextTurn, committed and pauseFor are awaited directly.
 #pragma once
 
 #include "tasks/LongWorkRun.h"
@@ -212,8 +212,8 @@ private:
 
 } // namespace long_work
 
-// Each gives true if others may have been served meanwhile. None comes back if the work has been stopped, or
-// if what has been written is lost: the function then ends as by an exception.
+// Each gives true if others may have been served meanwhile. It throws if the work may not go on, or if writes
+// have been lost: its own, or some that it may have read.
 
 // Between two steps of a loop. It costs next to nothing as long as there is time left.
 inline long_work::Wait giveWay()
@@ -227,7 +227,7 @@ inline long_work::Wait nextTurn()
     return long_work::Wait(LongWorkRun::Until::NextTurn);
 }
 
-// What has been written is on the disk then.
+// Until what has been written is on the disk.
 inline long_work::Wait committed()
 {
     return long_work::Wait(LongWorkRun::Until::Committed);
@@ -238,14 +238,14 @@ inline long_work::Wait pauseFor(int ms)
     return long_work::Wait(LongWorkRun::Until::PauseHasEnded, ms);
 }
 
-// What somebody else finds out meanwhile, who gets a function that receives it. If he drops that uncalled, the
-// work ends. Unless the requester may go on, his next messages wait, so to him the answer comes at once.
+// Asks somebody else, who gets a function to call with the result. If he drops it uncalled, the work ends.
+// The requester's next messages wait until then, unless he may go on.
 //
 //     auto isWritten = answerOf<bool>([=](const auto& receive) { storage->write(bytes, receive); });
 //     if (co_await isWritten)
 template<class T>
 long_work::Answer<T> answerOf(typename long_work::Answer<T>::Ask ask,
-                             LongWorkRun::Requester requester = LongWorkRun::Requester::Waits)
+                              LongWorkRun::Requester requester = LongWorkRun::Requester::Waits)
 {
     return {std::move(ask), requester};
 }

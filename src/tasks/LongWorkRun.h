@@ -31,12 +31,12 @@ class LongWorkRun : public std::enable_shared_from_this<LongWorkRun>
 {
 public:
     enum class Pace {
-        Reading, // all of them share a few milliseconds of each pass of the event loop
-        Writing, // one has a longer slice of a pass, and the next one when its writes are on the disk
+        Reading, // all such works share a few milliseconds of each pass of the event loop
+        Writing, // each has longer slices, one in a pass, and waits for its writes in between
     };
 
-    // For whom the work is done. While the result of holdBack lives, his next messages wait, or only those
-    // that cost much.
+    // What becomes of the next messages of the client who has asked for the work, while the result of
+    // holdBack lives: they wait, or they are handled, with only a few long works at the same time.
     enum class Requester { Waits, GoesOn };
 
     struct Terms
@@ -57,8 +57,7 @@ public:
     void goOnWith(std::coroutine_handle<> next) { m_next = next; }
     void checkMayGoOn();
 
-    // For an answer from elsewhere: from now on the work waits for the wake-up, which may come at once, or
-    // never if the work ends before.
+    // The work waits from now on until the result is called. If that is dropped uncalled, the work ends.
     std::function<void()> waitForWakeUp(std::coroutine_handle<> next, Requester requester);
 
 private:

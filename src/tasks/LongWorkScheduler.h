@@ -16,18 +16,18 @@ class LongWorkScheduler : public QObject
 public:
     using Run = std::shared_ptr<LongWorkRun>;
 
-    // How long one slice takes at most, unless a step of the work is longer. A writer's ends with a commit,
-    // so with shorter ones he would wait for the disk more than he works.
+    // The longest slice, unless a single step takes longer. Each slice of a writer ends with a commit, so
+    // with shorter ones he would mostly wait for the disk.
     static constexpr int ReadingMs = 5;
     static constexpr int WritingMs = 40;
 
-    // What reads is called through `readUnderOneLock`, which may be empty.
+    // Work that only reads takes its turns within `readUnderOneLock`, which may be empty.
     explicit LongWorkScheduler(CommitQueue* commitQueue,
                                std::function<void(const std::function<void()>&)> readUnderOneLock = {});
     ~LongWorkScheduler() override;
 
-    // The first turn is taken at once, unless other readers wait. An exception that ends the work passes
-    // through whoever has given it the turn.
+    // The work begins within this call, unless it only reads and others are waiting to read. An exception
+    // that ends it in its first turn leaves this call, and later the event loop.
     void start(LongWork<void> work, LongWorkRun::Terms terms);
 
 private:

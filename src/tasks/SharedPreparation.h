@@ -18,7 +18,7 @@ public:
 
     SharedPreparation(LongWorkScheduler* scheduler, PreparePart preparePart);
 
-    // If the database fails, it does so for all who wait.
+    // If the database fails, all who wait get a DataLayerException.
     LongWork<> wait();
 
 private:

@@ -18,8 +18,8 @@
 
 namespace {
 
-// What takes no longer than the commit itself is done on the spot, and so is gone when the client hears of
-// it. That is the time for all that one commit has deleted, since everybody waits.
+// Small files are removed at once, so that they are gone when the client hears of it. Everybody waits
+// meanwhile, so all that one commit has deleted shares this time.
 constexpr std::chrono::milliseconds TimeOnTheSpot(10);
 constexpr qint64 MaxSizeOnTheSpot = 8 * 1024 * 1024;
 
@@ -77,7 +77,7 @@ void AttachmentFileRemover::onEngineEvent(const EngineEvent& event)
         });
 }
 
-// A message's files are deleted one by one, but in one transaction: so at its end.
+// At the end of the transaction, since the attachments of a message are deleted one by one.
 void AttachmentFileRemover::writeNote()
 {
     if (m_idsToNote.isEmpty())

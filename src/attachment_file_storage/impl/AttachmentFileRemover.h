@@ -28,7 +28,8 @@ public:
     void removeAfterCommit(const FlatSet<qint64>& attachmentIds);
 
 private:
-    // The stored list of all files that go after one commit. Whoever has yet to remove some of them holds it.
+    // The id of the stored list of all files that go after one commit. Whoever has yet to remove some of them
+    // holds it, and the last one to let go marks the list as done.
     using Note = std::shared_ptr<const qint64>;
 
     void onEngineEvent(const EngineEvent& event);
@@ -45,7 +46,8 @@ private:
     Note m_note; // the last one
     std::chrono::nanoseconds m_timeLeftOnTheSpot{0};
 
-    // They go with the next note, since a commit of their own would hold up the deletion that is under way.
+    // They are deleted when the next note is written: a commit of their own would hold up the deletion that
+    // is under way.
     const std::shared_ptr<QList<qint64>> m_doneNoteIds = std::make_shared<QList<qint64>>();
 
     // Its own, so that no transfer waits behind the files of a whole room. It finishes them at the end.

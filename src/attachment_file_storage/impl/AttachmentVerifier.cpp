@@ -49,14 +49,15 @@ void AttachmentVerifier::resumeInterrupted()
              AttachmentState::ChecksumVerificationOnServerSideInProgress))
         resume(attachment);
 
-    // The last chunk may have reached the file, and the server its end, before the commit of what follows.
-    // The client finds all of its bytes here, and has none left to send.
+    // The server may have been stopped between the last chunk and the commit of the next state. The client
+    // has nothing left to send then.
     for (const Attachment& attachment : m_engine->attachmentEngine()->attachmentsByState(
              AttachmentState::UploadFromClientToServerInProgress))
         resume(attachment);
 }
 
-// Clients give the checksum before they send a file, and go on with half an upload. A browser does neither.
+// Clients give the checksum before they send a file, and can go on with a broken upload. A browser does
+// neither.
 void AttachmentVerifier::resume(const Attachment& attachment)
 {
     const bool hasChecksum = !attachment.m_fileChecksum.isEmpty();

@@ -151,7 +151,8 @@ void FileImporter::start(qint64 attachmentId, const QString& sourcePath, ImportS
         file->noteId = m_engine->localDataItemEngine()->createLocalDataItem(NoteType, args.data());
     });
 
-    // Before its commit the id may still be given to another attachment, which would find this file.
+    // If the commit fails and the server is restarted, another attachment gets this id, and would find the
+    // file.
     m_engine->commitQueue()->afterCommit(
         file, [this, file] { copy(file); }, [file] { file->end(ImportResult::CopyFailed); });
 }

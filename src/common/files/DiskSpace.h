@@ -6,6 +6,6 @@
 // Whether that many more bytes below the path, which need not exist yet, leave 32 MB free, or an eighth of a
 // small volume. A refusal is logged here.
 //
-// It is to be asked before everything that clients can send as much of as they like. Without the rest the
-// database could not grow: nobody could write a message any more, log in, or delete a file to make room.
+// To be asked before anything is stored of which clients can send any amount. On a full disk the database
+// could not grow: nobody could write a message any more, log in, or delete a file to make room.
 [[nodiscard]] bool hasDiskSpaceFor(qint64 byteCount, const QString& absolutePath);

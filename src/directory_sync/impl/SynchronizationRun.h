@@ -2,8 +2,9 @@
 // between which the clients are served. Destroying it abandons it.
 //
 // Users whom the directory no longer has are suspended, but only on the word of searches that were complete
-// and are plausible. Which names are the same is for the directory to say: whoever is not found letter by
-// letter is looked for as in a log-in. Nobody is deleted, and nobody is made active again.
+// and are plausible. Directories have their own ideas of which names are the same: whoever is not found
+// letter by letter is searched for once more, as in a log-in. Nobody is deleted, and nobody is made active
+// again.
 #pragma once
 
 #include "directory_sync/DirectoryServerUserSynchronizerUtil.h"

@@ -42,8 +42,8 @@ DeletionKeeper::DeletionKeeper(const EngineContext& context, const Delays& delay
 
 void DeletionKeeper::deleteRoom(qint64 roomId, const Report& report)
 {
-    const Order order = remember(Type::RoomToDelete, {roomId});
-    m_engine->longWork()->start(keepAt(order, /*delayMs=*/0, report), {});
+    const Order order = store(Type::RoomToDelete, {roomId});
+    m_engine->longWork()->start(carryOutUntilDone(order, /*delayMs=*/0, report), {});
 }
 
 void DeletionKeeper::deleteTextMessage(qint64 textMessageId, const Report& report)
@@ -55,16 +55,16 @@ void DeletionKeeper::deleteTextMessage(qint64 textMessageId, const Report& repor
         messages->deleteTextMessageByTextMessageId(textMessageId);
         return report();
     }
-    const Order order = remember(Type::TextMessageToDelete, {textMessageId});
-    m_engine->longWork()->start(keepAt(order, /*delayMs=*/0, report), {});
+    const Order order = store(Type::TextMessageToDelete, {textMessageId});
+    m_engine->longWork()->start(carryOutUntilDone(order, /*delayMs=*/0, report), {});
 }
 
 void DeletionKeeper::clearHistory(qint64 roomId, const TimeRange& span)
 {
     const qint64 lastId = lastTextMessageIdInRoom(roomId);
     const Order order =
-        remember(Type::HistoryToClear, {roomId, span.m_fromUtcInMillis, span.m_toUtcInMillis, lastId});
-    m_engine->longWork()->start(keepAt(order, ClearingDelayMs, {}), {});
+        store(Type::HistoryToClear, {roomId, span.m_fromUtcInMillis, span.m_toUtcInMillis, lastId});
+    m_engine->longWork()->start(carryOutUntilDone(order, ClearingDelayMs, {}), {});
 }
 
 void DeletionKeeper::deleteUserLater(qint64 userId)
@@ -79,10 +79,10 @@ void DeletionKeeper::beginUserDeletion(qint64 userId)
     if (user.m_status != UserStatus::DeletionInProgress || isUserBeingDeleted(userId))
         return;
     m_userIdsBeingDeleted.insert(userId);
-    m_engine->longWork()->start(keepAt({Type::Undefined, {userId}}, /*delayMs=*/0, {}), {});
+    m_engine->longWork()->start(carryOutUntilDone({Type::Undefined, {userId}}, /*delayMs=*/0, {}), {});
 }
 
-DeletionKeeper::Order DeletionKeeper::remember(Type type, const QList<qint64>& values)
+DeletionKeeper::Order DeletionKeeper::store(Type type, const QList<qint64>& values)
 {
     ArgList args;
     args.appendInt64List(values);
@@ -96,7 +96,7 @@ qint64 DeletionKeeper::lastTextMessageIdInRoom(qint64 roomId) const
     return last.isEmpty() ? 0 : last.textMessageIds().last();
 }
 
-bool DeletionKeeper::isRemembered(const Order& order) const
+bool DeletionKeeper::isStored(const Order& order) const
 {
     return order.m_itemId == 0
            || !m_storage->localDataItemDao()->findLocalDataItemByLocalDataItemId(order.m_itemId).isNull();
@@ -113,21 +113,21 @@ void DeletionKeeper::takeUpWhatWasInterrupted()
             // now on.
             if (type == Type::HistoryToClear && order.m_values.size() == 3)
                 order.m_values.append(lastTextMessageIdInRoom(order.m_values[0]));
-            m_engine->longWork()->start(keepAt(order, /*delayMs=*/0, {}), {});
+            m_engine->longWork()->start(carryOutUntilDone(order, /*delayMs=*/0, {}), {});
         }
     }
     for (const User& user : m_engine->userEngine()->allUsers())
         beginUserDeletion(user.m_userId);
 }
 
-LongWork<> DeletionKeeper::keepAt(Order order, int delayMs, Report report)
+LongWork<> DeletionKeeper::carryOutUntilDone(Order order, int delayMs, Report report)
 {
     for (;; delayMs = m_delays.m_retryMs) {
         bool isDone = false;
         try {
             if (delayMs > 0)
                 co_await pauseFor(delayMs);
-            if (!isRemembered(order))
+            if (!isStored(order))
                 co_return; // the writes of its giver are lost, and he knows
             LongWork<> deletion = carryOut(order);
             co_await deletion;
@@ -147,11 +147,11 @@ LongWork<> DeletionKeeper::keepAt(Order order, int delayMs, Report report)
             co_await committed();
         } catch (const DataLayerException&) {
         }
-        std::optional<bool> isStillRemembered; // unknown as long as the database cannot be read
-        catchDatabaseFailure(m_engine, [&] { isStillRemembered = isRemembered(order); });
-        if (isStillRemembered == false)
+        std::optional<bool> isStillStored; // unknown as long as the database cannot be read
+        catchDatabaseFailure(m_engine, [&] { isStillStored = isStored(order); });
+        if (isStillStored == false)
             co_return;
-        if (isStillRemembered && report)
+        if (isStillStored && report)
             std::exchange(report, nullptr)();
     }
     if (report)

@@ -2,8 +2,8 @@
 // are served in between. Each is an order that stays in the database until it has been carried out: a kill, a
 // full disk or any other failure only delays it.
 //
-// Of two orders about the same thing neither minds the other. Each looks at what is left after every slice,
-// and ends when nothing is.
+// Several orders may concern the same thing: each looks after every slice at what is left, and ends when
+// nothing is.
 #pragma once
 
 #include "common/TimeRange.h"
@@ -49,13 +49,13 @@ private:
         qint64 m_itemId = 0; // none for a user, whose order is his status
     };
 
-    Order remember(LocalDataItemDataType type, const QList<qint64>& values);
-    bool isRemembered(const Order& order) const;
+    Order store(LocalDataItemDataType type, const QList<qint64>& values);
+    bool isStored(const Order& order) const;
     qint64 lastTextMessageIdInRoom(qint64 roomId) const;
     void takeUpWhatWasInterrupted();
     void beginUserDeletion(qint64 userId);
 
-    LongWork<> keepAt(Order order, int delayMs, Report report);
+    LongWork<> carryOutUntilDone(Order order, int delayMs, Report report);
     LongWork<> carryOut(Order order);
     LongWork<> deleteRoomInSlices(qint64 roomId);
     LongWork<> deleteTextMessageInSlices(qint64 textMessageId);

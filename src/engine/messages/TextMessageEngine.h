@@ -31,11 +31,11 @@ public:
     [[nodiscard]] bool updateTextMessage(const TextMessage& message);
 
     // Its replies go first, to any depth, and before each message its attachments; each has its own event,
-    // unless a message has very many attachments.
-    // A failure of the database undoes none of these steps, whose files are gone: what is left is whole.
+    // unless a message has very many attachments. If the database fails on the way, what has gone by then
+    // stays gone, and what is left is whole.
     bool deleteTextMessageByTextMessageId(qint64 textMessageId);
-    // The same in slices is for the DeletionKeeper. It takes these steps: the message and all below it, or as
-    // many as are wanted of them, each behind its own replies.
+    // For the DeletionKeeper, which does the same in slices: the message and all replies below it, each
+    // behind its own replies, up to that count.
     QList<qint64> deletionOrder(qint64 textMessageId, qsizetype maxCount) const;
     // One that has gone already is passed over.
     void deleteSingleTextMessage(qint64 textMessageId);
@@ -83,8 +83,8 @@ public:
     EntityIdToLastModifiedMap textMessageIdToLastModifiedMap(qint64 roomId) const;
     DiscussionChart discussionChartByRoomId(qint64 roomId) const;
 
-    // The same for whatever asks for the chart of a long room or for the messages of a discussion. The second
-    // does a few milliseconds of it, and says whether it is done.
+    // To be awaited before a question about the discussions of a long room. preloadDiscussionChart does a few
+    // milliseconds of that work, and gives true when all is done.
     LongWork<> loadDiscussions(qint64 roomId) const;
     bool preloadDiscussionChart(qint64 roomId) const;
 
@@ -93,11 +93,12 @@ public:
     // The direct replies. Refused for a message that is a reply itself.
     FlatSet<qint64> discussionTextMessageIdsByTopLevelTextMessageId(qint64 textMessageId) const;
 
-    // The first may take a second for a user with a long history. The second does a few milliseconds of its
-    // work, and says whether all of it is done.
+    // The summary may take a second for a user with a long history. preloadUnreadTextMessages does a few
+    // milliseconds of that work, and gives true when all is done.
     UnreadTextMessagesSummary unreadTextMessagesSummaryByUserId(qint64 userId) const;
     bool preloadUnreadTextMessages(qint64 userId) const;
-    // To be waited between two calls: half of the time is left to others, and asking meanwhile is in vain.
+    // The pause between two such calls. Half of the time is left to others: a call that comes too early does
+    // nothing.
     static constexpr int PreloadPauseMs = 1;
     int unreadTextMessageCount(qint64 userId, qint64 roomId) const;
 

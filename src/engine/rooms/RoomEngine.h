@@ -25,11 +25,11 @@ public:
     // Deletes the top-level messages created in the span, with their replies of whatever time.
     bool clearChatHistory(qint64 roomId, const TimeRange& span);
 
-    // A long history takes a second to delete, so it goes in steps: see DeletionKeeper.h. Each deletes its
-    // messages with their attachments, or nothing, and leaves what is whole. Each also moves what is left in
-    // the lists of the room, so smaller steps would cost a long history several times its deletion.
+    // How many messages the DeletionKeeper deletes in one step, with their attachments, or none of them. Each
+    // step also moves what is left in the cached lists of the room, so that with smaller ones a long history
+    // would take several times as long.
     static constexpr qsizetype MessagesPerStep = 2500;
-    // What came after the last id stays, unless it is a reply to something that goes.
+    // Messages after the last id are spared, unless they reply to one that goes.
     QList<qint64> textMessageIdsToClear(qint64 roomId, const TimeRange& span, qint64 lastId) const;
     void deleteTextMessages(qint64 roomId, const QList<qint64>& textMessageIds);
 

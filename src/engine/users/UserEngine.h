@@ -22,7 +22,7 @@ public:
     [[nodiscard]] bool updateUser(const User& user);
 
     // With his messages, attachments, private rooms, memberships, picture and saved sessions. If the database
-    // fails, all rows stay, but a private room that was announced as deleted by then has lost its files.
+    // fails, all of it stays.
     bool deleteUserByUserId(qint64 userId);
 
     UserSet allUsers() const;

@@ -1,5 +1,5 @@
 // Reads the JSON that a request brings. The step gets its object, which is empty if the document is an array.
-// What does not parse is answered here, and so is, unparsed, what no accepted request could need.
+// What does not parse, or is larger than any valid request could be, is answered here.
 #pragma once
 
 #include "http_request_processor/api/ApiCall.h"

@@ -18,7 +18,8 @@ void runWithBody(const Route& route, const ApiCall& call)
     });
 }
 
-// He may send a little JSON. A form would go to the disk, so it is as good as no body.
+// Somebody who is not logged in may send only a little JSON. A form would be written to the disk, so it
+// counts as no body.
 void runForStranger(const Route& route, const ApiCall& call)
 {
     const HttpHeaders& headers = call.request().headers();

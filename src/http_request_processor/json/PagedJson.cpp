@@ -28,7 +28,8 @@ bool copy(QFile* source, qint64 start, qint64 size, QFile* target)
 
 } // namespace
 
-// In an indented object only the brackets of its own array stand so far to the left.
+// The text is indented: the page's own array begins at the first bracket, and ends at the last one that
+// stands so far to the left.
 bool PagedJson::add(const QByteArray& page)
 {
     const qsizetype start = page.indexOf("[\n") + 2;

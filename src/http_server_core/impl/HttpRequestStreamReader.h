@@ -4,8 +4,7 @@
 //     reader.append(socket->readAll());
 //     if (reader.readHead() == Progress::Complete) {
 //         request = reader.takeRequest();
-//         if (reader.readBody() == Progress::Complete)     // or else discardBody, before the next head is
-//         read
+//         if (reader.readBody() == Progress::Complete)     // or discardBody, before the next head
 //             serve(request);
 //     }
 #pragma once

@@ -33,7 +33,8 @@ private:
     QHash<QString, QList<QNetworkProxy>> m_proxiesByHost;
 };
 
-// A request's body, which knows whether Qt has begun to send it. A request without its body is none.
+// A request's body, which knows whether Qt has begun to send it. Before that, no service can have acted on
+// the request.
 class Body : public QIODevice
 {
 public:
@@ -67,7 +68,7 @@ bool isRefused(const QNetworkReply* reply)
            && reply->errorString() == "Server refused a stream";
 }
 
-// Either it was not sent any more, or it came after the last one that the service took.
+// Whether the service has ended the connection without processing this request, sent or not.
 bool isBeyondTheEnd(const QNetworkReply* reply)
 {
     return reply->error() == QNetworkReply::ProtocolUnknownError

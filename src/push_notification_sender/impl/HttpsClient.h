@@ -51,8 +51,10 @@ public:
     qsizetype underWayCount() const { return m_underWayCount; }
 
 signals:
-    void roomMade();                                        // by the absence of an answer
-    void unsentRecalled(const QNetworkAccessManager* from); // to its own requests
+    // Without an answer: a silent connection has been left, and the next request will open another.
+    void roomMade();
+    // Between this object and its requests: those that this connection has not sent yet are given up.
+    void unsentRecalled(const QNetworkAccessManager* from);
 
 private:
     class Connection;

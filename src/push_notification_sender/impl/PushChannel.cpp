@@ -55,7 +55,7 @@ void PushChannel::postWaitingPushes(const PushToken& token)
         m_waiting.pop_front();
         post(push, token);
     }
-    m_startTimer.start(); // for what has been given up without an answer
+    m_startTimer.start(); // those that were given up unsent have left room for more
 }
 
 void PushChannel::post(const WaitingPush& waiting, const PushToken& token)

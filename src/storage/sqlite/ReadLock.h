@@ -22,8 +22,8 @@ public:
 
     void beforeQuery();
 
-    // The transaction has a lock of its own, and while somebody reads SQLite does not wait for it: two
-    // programs could wait for each other.
+    // Releases the lock. A connection that holds it gets an error in place of a wait when it wants to write
+    // and another program has the file, since the two could wait for each other.
     void beforeWrite() { m_keeper.reset(); }
 
 private:

@@ -7,9 +7,8 @@
 
 namespace storage_cache_impl {
 
-// Counts up whenever the cache derives something else from the same messages, or keeps it in another form. It
-// begins far from 1, which marks snapshots that nobody can tell apart: some of their writers took no notice
-// of people who join a room, or counted the message that a reply names as one of the room.
+// To be raised whenever the cache derives something else from the same messages, or writes it in another
+// form. Snapshots of version 1 are not read: some of them are wrong, and nothing tells which.
 constexpr qint16 SerializationVersion = 1001;
 
 QByteArray Snapshot::seal(const QByteArray& content)

@@ -34,9 +34,10 @@ public:
         qint64 m_nextId = std::numeric_limits<qint64>::min();
     };
 
-    // Walking through a long room takes much longer than making its chart. So whoever is about to do it for a
-    // reason of his own gives each message to this, and says when he has seen the last. Nullptr if the chart
-    // is held, or is being loaded from another message on.
+    // For whoever walks through a room for a reason of his own, from that message on: if he gives each
+    // message to this chart as well, it needs no walk of its own. After the last one he calls finish, or
+    // abandon if nobody will need the chart. Nullptr if the chart is held, or has been loaded up to another
+    // message.
     Unfinished* findUnfinishedAt(qint64 roomId, qint64 nextId);
     void finish(qint64 roomId);
     void abandon(qint64 roomId) { m_unfinishedByRoomId.remove(roomId); }

@@ -1,4 +1,4 @@
-// How much of the history may be loaded in one go: as it is made, all of it.
+// How much of the history may be loaded in one go. By default all of it.
 #pragma once
 
 #include <QDeadlineTimer>
