@@ -3,6 +3,7 @@
 #include "model/attachments/Attachment.h"
 #include "model/messages/TextMarkupType.h"
 #include "model/rooms/UserToRoomRelation.h"
+#include "model/settings/LocalDataItem.h"
 #include "storage/migration/V8Blobs.h"
 #include "storage/sqlite/SQLiteStatementWrapper.h"
 
@@ -96,15 +97,17 @@ constexpr V8Table tables[] = {
 
     {"ATTACHMENT_UPLOAD_TASK", "ATTACHMENT_ID, FILE_PATH_NAME, STATE"},
 
-    // The snapshot of the old cache (2) stays behind: it would arrive without the triggers that vouch for it.
-    // So does what would be taken for a note of this server, of a history to clear (3) or files to remove (4).
-    {"LOCAL_DATA_ITEM", "LOCAL_DATA_ITEM_ID, DATA_TYPE, DATA", nullptr, "DATA_TYPE NOT IN (2, 3, 4)"},
+    // The snapshot of the old cache (2) is left out, as the triggers that delete it in time are not copied.
+    // So is everything that this server would take for a note of its own: of a room to delete, for example.
+    {"LOCAL_DATA_ITEM", "LOCAL_DATA_ITEM_ID, DATA_TYPE, DATA", nullptr, "DATA_TYPE NOT BETWEEN 2 AND 7"},
 
     {"SERVER_PROPERTY", "TYPE, DATA"},
 };
 // clang-format on
 
 } // namespace
+
+static_assert(std::size(LocalDataItemDataType::rows) == 8, "A new type must not be copied from v8 either");
 
 std::span<const V8Table> v8Tables()
 {
