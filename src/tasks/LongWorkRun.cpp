@@ -92,7 +92,9 @@ void LongWorkRun::takeTurn(QDeadlineTimer endOfSlice)
 
 void LongWorkRun::holdBack(Requester requester)
 {
-    if (!m_terms.m_holdBack || (m_hold && m_heldAs == requester))
+    // A hold may point to nothing, and only have something to release.
+    const bool isHeld = m_hold.use_count() > 0;
+    if (!m_terms.m_holdBack || (isHeld && m_heldAs == requester))
         return;
     m_hold = m_terms.m_holdBack(requester);
     m_heldAs = requester;

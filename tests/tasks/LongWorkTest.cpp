@@ -153,13 +153,14 @@ TEST_F(LongWorkTest, waitsForWhatOthersFindOut)
         steps->append(co_await early);
         auto late = answerOf<QByteArray>([=](const auto& answer) { *keep = answer; });
         steps->append(co_await late);
+        co_await nextTurn();
         auto threadName = onPool([] { return QString("pool"); });
         steps->append(co_await threadName);
         auto never = answerOf<QByteArray>([](const auto&) {});
         steps->append(co_await never);
     };
     QList<Requester> holds;
-    const auto hold = std::make_shared<int>();
+    const std::shared_ptr<void> hold(nullptr, [](void*) {});
     m_scheduler.start(work(&receive, &m_steps),
                       {.m_pace = Pace::Reading, .m_holdBack = [&](Requester requester) {
                            holds.append(requester);
