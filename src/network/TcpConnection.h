@@ -34,6 +34,10 @@ public:
     int clientProtocolVersion() const { return m_clientProtocolVersion; }
     void setClientProtocolVersion(int version) { m_clientProtocolVersion = version; }
 
+    // False until the handshake.
+    bool readsCompressed() const { return m_readsCompressed; }
+    void setReadsCompressed(bool readsCompressed) { m_readsCompressed = readsCompressed; }
+
     // Empty until the connection is bound to a session, which happens once: further attempts are only logged.
     const QByteArray& userSessionId() const { return m_userSessionId; }
     void setUserSessionId(const QByteArray& userSessionId);
@@ -80,6 +84,7 @@ private:
     QByteArray m_connectionId;
     QHostAddress m_peerAddress;
     int m_clientProtocolVersion = -1;
+    bool m_readsCompressed = false;
     QByteArray m_userSessionId;
     TcpSocketWorker* m_socketWorker = nullptr;
 };

@@ -170,7 +170,7 @@ Reading<TextMessagesResponse> messagesByIds(TextMessagesRequest request, Request
     for (const qint64 id : ids) {
         const TextMessage message = engine->findTextMessageByTextMessageId(id);
         const qsizetype size = message.serializedSize();
-        if (message.isNull() || AnswerBudget::canNeverHold(size))
+        if (message.isNull() || budget.canNeverHold(size))
             continue;
         if (!budget.take(size))
             break;
@@ -179,8 +179,8 @@ Reading<TextMessagesResponse> messagesByIds(TextMessagesRequest request, Request
     }
     if (const qsizetype leftOut = ids.size() - messages.size())
         qWarning() << leftOut << "TextMessages were not serialized due to buffer overflow.";
-    co_return TextMessagesResponse(request.requestId(),
-                                   engine->broughtUpToDate(std::move(messages), context.userId()));
+    co_return TextMessagesResponse(
+        request.requestId(), TextMessageSet(engine->broughtUpToDate(std::move(messages), context.userId())));
 }
 
 Reading<AttachmentSummaryChecksumsResponse>
@@ -216,7 +216,7 @@ AttachmentsResponse attachmentsByIds(const AttachmentsRequest& request, const Re
     for (const qint64 id : request.attachmentIds()) {
         const Attachment attachment = context.engine()->attachmentEngine()->findAttachmentByAttachmentId(id);
         const qsizetype size = AnswerBudget::sizeOf(attachment);
-        if (AnswerBudget::canNeverHold(size))
+        if (budget.canNeverHold(size))
             continue;
         if (!budget.take(size))
             break;
