@@ -2,8 +2,8 @@
 // directions, each in its order. The socket itself is served on a worker thread.
 //
 // What is sent waits for the commit of the writes so far. Deleting a connection closes it, after what has
-// been sent to it has gone out. A task of the commit queue must use deleteLater for that: the order to close
-// would overtake what still waits there for the same socket, which is then gone.
+// been sent to it has gone out. A task of the commit queue must use deleteLater for that. Deleted at once,
+// the connection would close its socket while messages for it still stand in the queue.
 #pragma once
 
 #include "client_server_protocol/OutgoingMessage.h"

@@ -63,7 +63,8 @@ void ThumbnailMaker::takeTurn()
     }
 }
 
-// One for each thread. What needs no decoding any more goes into the order on the way.
+// One picture for each thread. Thumbnails that have been made since the order came are put into it on the
+// way.
 QList<UserPicture> ThumbnailMaker::loadNextPictures(Order* order) const
 {
     QList<UserPicture> pictures;

@@ -51,8 +51,8 @@ public:
     qsizetype underWayCount() const { return m_underWayCount; }
 
 signals:
-    void roomMade();                                        // by the absence of an answer
-    void unsentRecalled(const QNetworkAccessManager* from); // to its own requests
+    void roomMade(); // the connection has been silent for too long, and the next request gets a new one
+    void unsentRecalled(const QNetworkAccessManager* from); // what it has not sent yet ends as unprocessed
 
 private:
     class Connection;

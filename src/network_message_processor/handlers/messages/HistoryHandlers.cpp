@@ -20,7 +20,7 @@ namespace {
 
 constexpr int MaxMessagesInBundle = 1000;
 
-// Few, since each may have megabytes, and what does not fit has been read in vain.
+// Few, since each may have megabytes, and those that no longer fit into the answer have been read in vain.
 constexpr int MessagesPerQuery = 4;
 
 // A request may name a million rooms.
@@ -172,7 +172,7 @@ private:
 // last.
 using MessagesBeyond = std::function<QList<TextMessage>(qint64 boundaryId)>;
 
-// Those on this side of the known message.
+// The messages between the boundary and one that is known: those that have come since that was read.
 QList<TextMessage> messagesBefore(qint64 knownId, qint64 boundaryId, const MessagesBeyond& messagesBeyond)
 {
     const bool isAscending = knownId > boundaryId;
