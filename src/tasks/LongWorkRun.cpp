@@ -47,7 +47,10 @@ std::function<void()> LongWorkRun::waitForWakeUp(std::coroutine_handle<> next, R
                 stillThere->m_areWritesLost = true;
         });
     }
-    return [run = shared_from_this()] { run->m_scheduler->add(run); };
+    return [run = shared_from_this()] {
+        if (run->m_scheduler) // the answer may come when the server is being stopped
+            run->m_scheduler->add(run);
+    };
 }
 
 void LongWorkRun::checkMayGoOn()

@@ -150,3 +150,19 @@ TEST_F(LongWorkTest, waitsForWhatOthersFindOut)
     EXPECT_TRUE(waitUntil([&] { return hold.use_count() == 1; }));
     EXPECT_EQ(m_steps, (QStringList{"early", "late", "pool"}));
 }
+
+TEST_F(LongWorkTest, mayBeWokenWhenItsSchedulerHasGone)
+{
+    std::function<void(const int&)> receive;
+    const auto work = [](std::function<void(const int&)>* keep, QStringList* steps) -> LongWork<> {
+        auto number = answerOf<int>([=](const auto& answer) { *keep = answer; });
+        co_await number;
+        steps->append("gone on");
+    };
+    auto scheduler = std::make_unique<LongWorkScheduler>(&m_commitQueue);
+    scheduler->start(work(&receive, &m_steps), {});
+    scheduler.reset();
+    receive(1);
+    runPendingEvents();
+    EXPECT_EQ(m_steps, QStringList());
+}
