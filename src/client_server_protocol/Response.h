@@ -13,7 +13,7 @@ public:
     qint32 requestId() const { return m_requestId; }
     const ResponseError& error() const { return m_error; }
 
-    // False if the error stays at home: the list has no item for it.
+    // False if the protocol has no place for the error in this response, which is then sent without it.
     virtual bool hasErrorItem() const { return true; }
 
     // What to send if this response cannot be sent: one of its class with an error, or a ServerErrorEvent if

@@ -17,7 +17,7 @@ public:
 
     QString toString() const;
 
-    // No error is no bytes. What cannot be read is logged and gives no error.
+    // Without an error there are no bytes. Bytes that cannot be read are logged, and count as no error.
     QByteArray toByteArray() const;
     static ResponseError fromByteArray(const QByteArray& bytes);
 

@@ -51,7 +51,7 @@ UserProperties withMappedFields(UserProperties properties, const LdapAttributes&
     return properties;
 }
 
-// By their lower case.
+// The names that have capital letters, by their lower case.
 QHash<QString, QString> namesWithCapitals(const UserSet& users)
 {
     QHash<QString, QString> names;

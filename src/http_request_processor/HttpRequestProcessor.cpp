@@ -71,7 +71,8 @@ void HttpRequestProcessor::onHttpRequestContext(HttpRequestContext* context)
         return response->redirect("https://" + host + request.originalUrl(),
                                   HttpResponseStatusCode::MovedPermanently);
 
-    // The listener sees only those that begin a connection. Reverse proxies use one that they have kept.
+    // The listener sends on a WebSocket that begins a connection. Reverse proxies also ask for one on a
+    // connection that has brought other requests.
     if (asksForWebSocket(request))
         return onNewWebSocketConnection(context->releaseConnection());
 

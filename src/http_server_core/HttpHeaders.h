@@ -50,7 +50,7 @@ public:
 
     // Replaces the headers of that name.
     void append(const QString& name, const QString& value);
-    // These two keep them.
+    // These two keep the headers of the same name.
     void appendWithoutRewrite(const QString& name, const QString& value) { append(HttpHeader(name, value)); }
     void append(HttpHeader header);
 

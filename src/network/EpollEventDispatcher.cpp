@@ -14,7 +14,7 @@ namespace {
 constexpr quint32 eventsOfType[] = {EPOLLIN, EPOLLOUT, EPOLLPRI};
 constexpr quint32 FailureEvents = EPOLLHUP | EPOLLERR;
 
-// The system takes turns among the sockets beyond that.
+// If more are ready, the system gives the others in the next passes.
 constexpr int MaxSocketsPerPass = 256;
 
 constexpr int Forever = -1;

@@ -1,7 +1,8 @@
 // The event loop of a thread with many sockets. Qt's own loops hand every socket to the system at every pass,
 // so that each idle client slows down all others; here a pass costs only what is ready.
 //
-// It is made for few timers, keeps all of them to the millisecond, and cannot leave out kinds of events.
+// It is made for few timers, keeps all of them to the millisecond, and ignores the flags that would leave out
+// kinds of events.
 #pragma once
 
 #include <QAbstractEventDispatcher>

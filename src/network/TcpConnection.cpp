@@ -59,8 +59,8 @@ void TcpConnection::sendToClient(const OutgoingMessage& message, IfWritesLost if
     afterCommit([worker = m_socketWorker, message] { worker->sendToClient(message); }, ifLost);
 }
 
-// The worker is still there by then, even if this connection is not: the order to close stands in the same
-// queue.
+// The worker outlives this task, even if the connection does not: what closes it stands further back in the
+// same queue.
 void TcpConnection::afterCommit(std::function<void()> handOver, IfWritesLost ifLost) const
 {
     if (ifLost == IfWritesLost::Drop)

@@ -2,8 +2,8 @@
 // directions, each in its order. The socket itself is served on a worker thread.
 //
 // What is sent waits for the commit of the writes so far. Deleting a connection closes it, after what has
-// been sent to it has gone out. A task of the commit queue must use deleteLater for that: the order to close
-// would overtake what still waits there for the same socket, which is then gone.
+// been sent to it has gone out. A task of the commit queue must use deleteLater for that. Deleted at once,
+// the connection would close its socket while messages for it still stand in the queue.
 #pragma once
 
 #include "client_server_protocol/OutgoingMessage.h"
@@ -33,6 +33,10 @@ public:
     // -1 until the handshake.
     int clientProtocolVersion() const { return m_clientProtocolVersion; }
     void setClientProtocolVersion(int version) { m_clientProtocolVersion = version; }
+
+    // False until the handshake.
+    bool readsCompressed() const { return m_readsCompressed; }
+    void setReadsCompressed(bool readsCompressed) { m_readsCompressed = readsCompressed; }
 
     // Empty until the connection is bound to a session, which happens once: further attempts are only logged.
     const QByteArray& userSessionId() const { return m_userSessionId; }
@@ -80,6 +84,7 @@ private:
     QByteArray m_connectionId;
     QHostAddress m_peerAddress;
     int m_clientProtocolVersion = -1;
+    bool m_readsCompressed = false;
     QByteArray m_userSessionId;
     TcpSocketWorker* m_socketWorker = nullptr;
 };

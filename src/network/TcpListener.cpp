@@ -20,7 +20,8 @@ constexpr int ListenBacklogSize = 65'535;
 // No client gets the last descriptors: the database, the log and the attachments need some too.
 constexpr qint64 ReservedDescriptorCount = 64;
 
-// The last is kept, suitable or not: whoever cannot use it will say why.
+// The system draws ports until one suits the caller. The last of so many is kept in any case: whoever cannot
+// use it will say why.
 constexpr int MaxPortDraws = 100;
 
 constexpr int MaxAcceptsPerPass = 256;
@@ -33,7 +34,7 @@ QSslConfiguration serverConfiguration(const SslCertificate& certificate)
     configuration.setLocalCertificateChain(certificate.chain());
     configuration.setPrivateKey(OpenSslCertificateGenerator::sharedAmongHandshakes(certificate.privateKey()));
 
-    // Asked for a certificate, browsers that have one make their user choose.
+    // A server that asks for a certificate makes browsers that have some ask their user for a choice.
     configuration.setPeerVerifyMode(QSslSocket::VerifyNone);
 
     // Nobody is verified, and Qt would build a store of all authorities for each client.

@@ -24,7 +24,7 @@ class TcpListener : public QObject
     Q_OBJECT
 
 public:
-    // Asked about a port that the system has drawn. False has it draw another.
+    // Whether a port that the system has drawn can be used. If not, it draws another.
     using PortCheck = std::function<bool(const HostPort&)>;
 
     // Ends the process with status -1 if it cannot listen. With a null certificate it refuses TLS.

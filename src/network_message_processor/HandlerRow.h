@@ -18,8 +18,9 @@
 //     void handler(const Message&, const RequestContext&);
 //         For what is no request.
 //
-// Message and context are gone after the call. A DataLayerException may pass: the client is told. So he is,
-// in place of the call, if he sends more than the limits of the message's fields allow.
+// What a handler gets by reference is gone after the call. It may let a DataLayerException pass: the client
+// is told of a failure. And it need not measure what a client sends: if that exceeds the limits of the
+// message's fields, he is refused in place of the call.
 #pragma once
 
 #include "client_server_protocol/Request.h"
@@ -80,7 +81,7 @@ const M* admit(const NetworkMessage& message, AnyReply& reply)
     return nullptr;
 }
 
-// The call gets only what is admitted.
+// Every handler is called through here, and so never gets a message that exceeds its limits.
 template<class M, class Call>
 HandlerRow rowCalling(Call call, AnyReply::ErrorResponseFactory createErrorResponse = nullptr)
 {
@@ -159,7 +160,8 @@ HandlerRow beforeLogin(Handler* handler)
     return row;
 }
 
-// For such a user, but without a handler. Whoever is admitted gets "Unhandled case: " and the code.
+// For a request that is known but not carried out: a user who is logged in, and whom the rule admits, gets
+// "Unhandled case: " and its code.
 template<class M, class Rule>
 HandlerRow unhandled(Rule rule)
 {

@@ -11,7 +11,7 @@ struct HandlerServices
     AttachmentFileStorage* m_attachmentFileStorage = nullptr;
     EmailAddressVerificationDataPool* m_verificationCodes = nullptr;
 
-    // The processor's own.
+    // These two are the processor's own.
     LimitedPlaces* m_directoryLogins = nullptr;
     LimitedPlaces* m_verificationMails = nullptr;
 };

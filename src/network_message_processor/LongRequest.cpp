@@ -7,7 +7,7 @@
 
 namespace {
 
-// While it lives, the requester can have only a few such things done at the same time.
+// Counts as one of the few things that a client can have done aside at the same time.
 class WorkAside
 {
 public:

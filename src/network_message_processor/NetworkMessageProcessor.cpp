@@ -91,7 +91,7 @@ AnyReply NetworkMessageProcessor::replyTo(const NetworkMessage& message, const H
 void NetworkMessageProcessor::processNetworkMessage(const NetworkMessage& message, TcpConnection* connection)
 {
     const HandlerRow* row = m_table.find(message.type());
-    // Made first, since a rule reads the database too, and may throw.
+    // Made before the rule is asked. That reads the database, and if it throws, the reply tells the client.
     AnyReply reply = replyTo(message, row, sendingTo(connection), connection);
     if (row && row->m_isServedBeforeLogin)
         return handle(*row, message, RequestContext(m_server, m_services, connection), std::move(reply));

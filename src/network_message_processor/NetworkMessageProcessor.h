@@ -1,5 +1,6 @@
 // The road of every message from a client: is he logged in, does the rule of its type admit him, and then its
-// handler. Whatever stops it on the way is answered on the same connection, which stays open.
+// handler. Whatever stops it on the way is answered on the same connection, which stays open. The road before
+// and behind this class: docs/road-of-a-request.md.
 //
 //     connect(server, &TarnelServer::networkMessage, processor, &NetworkMessageProcessor::onNetworkMessage);
 #pragma once

@@ -30,7 +30,8 @@ void SslCertificateManager::reloadSslCertificateFromFile()
 {
     SslCertificate certificate = createSslCertificateFromFile();
 
-    // So it is between the replacement of one file and that of the other. No client could connect.
+    // While the administrator has replaced only one of the two files, they do not match, and no client could
+    // connect with them.
     if (!certificate.isNull() && !certificate.hasMatchingKey()) {
         qCritical() << "The SSL private key does not belong to the certificate:"
                     << m_sslArgs.m_sslCertificatePath;

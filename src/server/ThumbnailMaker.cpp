@@ -28,14 +28,7 @@ ThumbnailMaker::ThumbnailMaker(UserPictureEngine* pictures, QObject* parent)
 
 void ThumbnailMaker::order(const FlatSet<qint64>& userIds, Receiver receiver)
 {
-    Order order{{}, {}, std::move(receiver)};
-    for (const qint64 userId : userIds) {
-        if (m_pictures->isThumbnailKept(userId))
-            order.m_thumbnails.insert(userId, m_pictures->findUserThumbnailByUserId(userId));
-        else
-            order.m_missingUserIds.append(userId);
-    }
-    deliverOrRequeue(std::move(order));
+    deliverOrRequeue({userIds.toList(), {}, std::move(receiver)});
     takeTurn();
 }
 
@@ -48,8 +41,10 @@ void ThumbnailMaker::takeTurn()
     Order order = std::move(m_waitingOrders.front());
     m_waitingOrders.pop_front();
     const QList<UserPicture> pictures = loadNextPictures(&order);
-    if (pictures.isEmpty())
+    if (pictures.isEmpty() && order.m_missingUserIds.isEmpty())
         return deliverOrRequeue(std::move(order));
+    if (pictures.isEmpty())
+        return m_waitingOrders.push_back(std::move(order));
 
     m_orderAtWork = std::move(order);
     m_picturesAtWork = pictures.size();
@@ -63,7 +58,7 @@ void ThumbnailMaker::takeTurn()
     }
 }
 
-// One for each thread. What needs no decoding any more goes into the order on the way.
+// One for each thread.
 QList<UserPicture> ThumbnailMaker::loadNextPictures(Order* order) const
 {
     QList<UserPicture> pictures;
@@ -73,26 +68,33 @@ QList<UserPicture> ThumbnailMaker::loadNextPictures(Order* order) const
         const qint64 userId = order->m_missingUserIds.takeFirst();
         if (const UserPicture picture = m_pictures->pictureAwaitingThumbnail(userId); !picture.isNull())
             pictures.append(picture);
-        else
-            order->m_thumbnails.insert(userId, m_pictures->findUserThumbnailByUserId(userId));
+        else if (!m_pictures->isThumbnailKept(userId))
+            order->m_userIds.removeOne(userId); // he has gone
     }
     return pictures;
 }
 
 void ThumbnailMaker::onThumbnailMade(const UserPicture& picture, const QByteArray& thumbnail)
 {
-    m_orderAtWork->m_thumbnails.insert(picture.m_userId, thumbnail);
     if (--m_picturesAtWork == 0) {
         m_nextTurn.start();
-        deliverOrRequeue(*std::exchange(m_orderAtWork, std::nullopt));
+        m_waitingOrders.push_back(*std::exchange(m_orderAtWork, std::nullopt));
     }
     m_pictures->keepThumbnail(picture, thumbnail); // last, as it may throw
 }
 
+// A picture may have changed since its thumbnail was made. Then that has been forgotten, and is made anew.
 void ThumbnailMaker::deliverOrRequeue(Order order)
 {
-    if (order.m_missingUserIds.isEmpty())
-        order.m_receiver(order.m_thumbnails);
-    else
-        m_waitingOrders.push_back(std::move(order));
+    for (const qint64 userId : std::as_const(order.m_userIds)) {
+        if (!m_pictures->isThumbnailKept(userId))
+            order.m_missingUserIds.append(userId);
+    }
+    if (!order.m_missingUserIds.isEmpty())
+        return m_waitingOrders.push_back(std::move(order));
+
+    Thumbnails thumbnails;
+    for (const qint64 userId : std::as_const(order.m_userIds))
+        thumbnails.insert(userId, m_pictures->findUserThumbnailByUserId(userId));
+    order.m_receiver(thumbnails);
 }

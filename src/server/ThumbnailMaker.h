@@ -30,8 +30,8 @@ public:
 private:
     struct Order
     {
+        QList<qint64> m_userIds;
         QList<qint64> m_missingUserIds;
-        Thumbnails m_thumbnails;
         Receiver m_receiver;
     };
 

@@ -1,8 +1,6 @@
 #include "common/CommitQueue.h"
 #include "tasks/LongWorkScheduler.h"
 
-#include <QPointer>
-
 LongWorkRun::LongWorkRun(LongWorkScheduler* scheduler, LongWork<void> work, Terms terms)
     : m_scheduler(scheduler),
       m_work(std::make_unique<LongWork<void>>(std::move(work))),
@@ -44,10 +42,9 @@ std::function<void()> LongWorkRun::waitForWakeUp(std::coroutine_handle<> next, R
         if (const auto stillThere = run.lock())
             stillThere->m_areWritesLost = true;
     });
-    // A thread of the pool may end later than the scheduler.
-    return [run = shared_from_this(), scheduler = QPointer(m_scheduler)] {
-        if (scheduler)
-            scheduler->add(run);
+    return [run = shared_from_this()] {
+        if (run->m_scheduler) // the answer may come when the server is being stopped
+            run->m_scheduler->add(run);
     };
 }
 

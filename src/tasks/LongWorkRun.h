@@ -5,6 +5,7 @@
 #include "common/DataLayerException.h"
 
 #include <QDeadlineTimer>
+#include <QPointer>
 
 #include <coroutine>
 #include <exception>
@@ -69,7 +70,7 @@ private:
     bool mayGoOn() const;
     void holdBack(Requester requester);
 
-    LongWorkScheduler* const m_scheduler;
+    const QPointer<LongWorkScheduler> m_scheduler;
     const std::unique_ptr<LongWork<void>> m_work;
     const Terms m_terms;
     QDeadlineTimer m_endOfSlice;

@@ -40,7 +40,7 @@ struct Verification : AttachmentFixture
 
 TEST_F(Verification, marksAWrongOrMissingChecksumAndKeepsTheFile)
 {
-    for (const QByteArray& checksum : {Sha1::hash("abd"), Sha1::hash("abc").toHex(), QByteArray()}) {
+    for (const QByteArray& checksum : {Sha1::hash("abd"), Sha1::hash("abc").first(10), QByteArray()}) {
         const qint64 id = beginUpload(anns, messageId, 3, checksum);
         EXPECT_EQ(sendChunk(anns, id, 0, "abc"), ChunkError::NoError);
         EXPECT_EQ(waitForVerdict(bobs, id), Mismatch);

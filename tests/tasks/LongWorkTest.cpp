@@ -4,7 +4,6 @@
 #include "support/Wait.h"
 #include "tasks/LongWorkScheduler.h"
 
-#include <QSemaphore>
 #include <QThread>
 
 namespace {
@@ -125,26 +124,6 @@ TEST_F(LongWorkTest, learnsThatItsWritesAreLost)
     }
 }
 
-TEST(LongWorkAtTheEnd, isDroppedWhenItsSchedulerHasGoneBeforeThePool)
-{
-    const auto work = [](QSemaphore* mayEnd, std::shared_ptr<int>) -> LongWork<> {
-        auto answer = onPool([mayEnd] {
-            mayEnd->acquire();
-            return true;
-        });
-        co_await answer;
-        ADD_FAILURE() << "It has gone on.";
-    };
-    QSemaphore mayEnd;
-    const auto tidyUp = std::make_shared<int>();
-    CommitQueue commitQueue;
-    auto scheduler = std::make_unique<LongWorkScheduler>(&commitQueue);
-    scheduler->start(work(&mayEnd, tidyUp), {});
-    scheduler.reset();
-    mayEnd.release();
-    EXPECT_TRUE(waitUntil([&] { return tidyUp.use_count() == 1; }));
-}
-
 TEST_F(LongWorkTest, waitsForWhatOthersFindOut)
 {
     std::function<void(const QByteArray&)> receive;
@@ -174,4 +153,20 @@ TEST_F(LongWorkTest, waitsForWhatOthersFindOut)
     receive = nullptr;
     EXPECT_TRUE(waitUntil([&] { return hold.use_count() == 1; }));
     EXPECT_EQ(m_steps, (QStringList{"early", "late", "pool"}));
+}
+
+TEST_F(LongWorkTest, mayBeWokenWhenItsSchedulerHasGone)
+{
+    std::function<void(const int&)> receive;
+    const auto work = [](std::function<void(const int&)>* keep, QStringList* steps) -> LongWork<> {
+        auto number = answerOf<int>([=](const auto& answer) { *keep = answer; });
+        co_await number;
+        steps->append("gone on");
+    };
+    auto scheduler = std::make_unique<LongWorkScheduler>(&m_commitQueue);
+    scheduler->start(work(&receive, &m_steps), {});
+    scheduler.reset();
+    receive(1);
+    runPendingEvents();
+    EXPECT_EQ(m_steps, QStringList());
 }

@@ -77,7 +77,8 @@ void AttachmentFileRemover::onEngineEvent(const EngineEvent& event)
         });
 }
 
-// At the end of the transaction, since the attachments of a message are deleted one by one.
+// Called at the end of each transaction: a message's files are deleted one by one, and have one note
+// together.
 void AttachmentFileRemover::writeNote()
 {
     if (m_idsToNote.isEmpty())
@@ -110,7 +111,7 @@ void AttachmentFileRemover::remove(const FlatSet<qint64>& attachmentIds)
     for (const qint64 attachmentId : attachmentIds) {
         m_verifier->stop(attachmentId, ImportResult::AttachmentDeleted);
         if (m_jobs->hasJobsOf(attachmentId)) {
-            // Behind them, or a write would bring the file back.
+            // Behind the jobs that wait for this file: a write among them would bring it back.
             m_jobs->enqueue(attachmentId, {.work = &AttachmentFile::deleteAlongWithThumbnail,
                                            .finish = [note = m_note] {}});
             continue;

@@ -49,8 +49,8 @@ void AttachmentVerifier::resumeInterrupted()
              AttachmentState::ChecksumVerificationOnServerSideInProgress))
         resume(attachment);
 
-    // The server may have been stopped between the last chunk and the commit of the next state. The client
-    // has nothing left to send then.
+    // The server may have been stopped when the last chunk was in the file, but not yet committed that the
+    // upload is complete. The client finds all of its bytes here, and has none left to send.
     for (const Attachment& attachment : m_engine->attachmentEngine()->attachmentsByState(
              AttachmentState::UploadFromClientToServerInProgress))
         resume(attachment);
@@ -128,7 +128,8 @@ void AttachmentVerifier::begin(const Attachment& attachment, MissingChecksum mis
         attachment.m_fileSize <= MaxSmallFileSize ? &m_threadsForSmallFiles : &m_threadsForLargeFiles);
 }
 
-// Nobody would ask again for a verdict that the database has lost, so it is stored until a commit has it.
+// Nobody would ask again for a verdict that the database has lost. So it is stored again and again until a
+// commit has succeeded.
 void AttachmentVerifier::conclude(Verification* verification, const QByteArray& digest)
 {
     QTimer::singleShot(RetryIntervalMs, verification,

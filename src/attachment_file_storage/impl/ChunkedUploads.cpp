@@ -58,7 +58,8 @@ void ChunkedUploads::append(qint64 attachmentId, qint64 offset, const QByteArray
     m_jobs->enqueue(attachmentId, std::move(job));
 }
 
-// Only at its turn: a chunk that has waited behind the last one must not cut a finished file back.
+// Asked only when the chunk's turn has come: one that has waited behind the last one must not cut a finished
+// file back.
 bool ChunkedUploads::admit(Chunk* chunk)
 {
     const Attachment attachment =

@@ -28,7 +28,8 @@ constexpr int ThreadCount = 4;
 // Its data is the attachment's id.
 constexpr auto NoteType = LocalDataItemDataType::FileToImport;
 
-// Fails between two volumes. By the descriptor, since the name may be somebody else's by now.
+// Gives the file a second name, which fails between two volumes. It goes by the descriptor, since the first
+// name may be another file's by now.
 bool linkFile(const QFile* source, const QString& path)
 {
     const QByteArray from = "/proc/self/fd/" + QByteArray::number(source->handle());

@@ -17,7 +17,8 @@ constexpr qsizetype MaxPlainPayloadSize = 256;
 constexpr qsizetype LengthSize = sizeof(quint32);
 constexpr qsizetype FirstInflateBufferSize = 4096;
 
-// Within the buffer, which nearly always has the room. QByteArray::prepend would allocate a new one.
+// Moves the bytes within their buffer, which nearly always has the room. QByteArray::prepend would allocate a
+// new one.
 QByteArray withCodeInFront(NetworkMessageType type, QByteArray bytes)
 {
     const qsizetype size = bytes.size();

@@ -35,7 +35,7 @@ REQUEST(AttachmentFileInfoRequest, (qint64, attachmentId));
 BARE_RESPONSE(AttachmentFileInfoResponse, (qint64, attachmentId), (bool, isFileExistOnServer),
               (qint64, uploadedPartSize));
 
-// Whether it is too long is a question of the file's size.
+// A chunk must not reach beyond the announced size of its file, which the storage knows.
 REQUEST(AppendAttachmentChunkRequest, (qint64, attachmentId), (qint64, chunkOffset),
         (QByteArray, chunkData, .sizeAs = "size()", .limit = SizeLimit::JudgedByHandler));
 BARE_RESPONSE(AppendAttachmentChunkResponse, (qint64, attachmentId, .hasEmptyItemBefore = true),

@@ -64,7 +64,7 @@ class HandshakeRequest : public Request
                    (HostPort, tarnelServerHostPort, .readIf = atLeast<3>, .limit = SizeLimit::OnlyCompared),
                    (FlatSet<qint16>, networkMessageTypesSupportedByClient, .readIf = atLeast<5>))
 
-    // Without an address in the list it is an empty one.
+    // A client that names no address has an empty one, not a null one.
     QString finishReading() override
     {
         m_tarnelServerHostPort.m_isNull = false;
@@ -79,7 +79,7 @@ class HandshakeResponse : public Response
                     (QByteArray, serverId, .readIf = atLeast<7>),
                     (FlatSet<qint16>, networkMessageTypesSupportedByServer, .readIf = atLeast<8>))
 
-    // An address that cannot be dialled means: stay here.
+    // By an address that cannot be dialled the server tells the client to stay.
     QString finishReading() override
     {
         if (!m_redirectHostPort.isValid())

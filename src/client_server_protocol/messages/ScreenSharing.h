@@ -21,7 +21,7 @@ EVENT(KeyFrameForScreenSharingRequiredEvent, (qint64, roomId, .initial = -1));
 EVENT(NotifyScreenSharingFinishedCommand, (qint64, roomId));
 EVENT(ScreenSharingFinishedEvent, (qint64, roomId), (qint64, screenPublisherUserId));
 
-// Names everybody who may control the screen from now on; nobody takes all rights back.
+// Names everybody who may control the screen from now on. An empty list takes all rights back.
 REQUEST(SetRemoteControlEnabledRequest, (qint64, roomId, .initial = -1),
         (ControllingUserIds, enabledUserIds));
 RESPONSE(SetRemoteControlEnabledResponse);

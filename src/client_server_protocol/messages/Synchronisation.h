@@ -28,7 +28,7 @@ BARE_RESPONSE(TextMessageIdToLastModifiedResponse, (qint64, roomId),
 
 REQUEST(TextMessagesRequest, (PackedIdSet, textMessageIds, .sizeAs = "size()"));
 BARE_RESPONSE(TextMessagesResponse,
-              (TextMessageSet, textMessages, .hasEmptyItemAfter = true, .sizeAs = "size()"));
+              (TextMessagesThatFit, textMessages, .hasEmptyItemAfter = true, .sizeAs = "size()"));
 
 REQUEST(AttachmentSummaryChecksumsRequest,
         (qint32, attachmentsPerPage, .readIf = exactly<2>, .otherwise = 10));

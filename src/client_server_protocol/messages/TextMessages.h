@@ -13,8 +13,8 @@
 
 namespace client_server_protocol {
 
-// Of each part. The whole is measured by the handler, but only when the properties are parsed, which costs
-// more than their bytes cost the client.
+// The limit of the text, and of the properties. The handler measures both together, but to do that it has to
+// parse the properties, and few bytes on the wire could make that long work.
 inline constexpr char TextMessageTooLarge[] = "TextMessage is too large.";
 inline constexpr SizeLimit TextMessageLimit(TextMessage::MaxAcceptedSize, TextMessageTooLarge);
 

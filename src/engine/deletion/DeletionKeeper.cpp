@@ -37,7 +37,7 @@ DeletionKeeper::DeletionKeeper(const EngineContext& context, const Delays& delay
     : SubEngine(context),
       m_delays(delays)
 {
-    QTimer::singleShot(0, m_engine, [this] { takeUpWhatWasInterrupted(); });
+    QTimer::singleShot(0, m_engine, [this] { m_engine->longWork()->start(takeUpWhatWasInterrupted(), {}); });
 }
 
 void DeletionKeeper::deleteRoom(qint64 roomId, const Report& report)
@@ -102,8 +102,28 @@ bool DeletionKeeper::isStored(const Order& order) const
            || !m_storage->localDataItemDao()->findLocalDataItemByLocalDataItemId(order.m_itemId).isNull();
 }
 
-void DeletionKeeper::takeUpWhatWasInterrupted()
+// A disk that is still full may fail even this.
+LongWork<> DeletionKeeper::takeUpWhatWasInterrupted()
 {
+    for (int delayMs = 0;; delayMs = m_delays.m_retryMs) {
+        try {
+            if (delayMs > 0)
+                co_await pauseFor(delayMs);
+            for (const Order& order : interruptedOrders())
+                m_engine->longWork()->start(carryOutUntilDone(order, /*delayMs=*/0, {}), {});
+            for (const User& user : m_engine->userEngine()->allUsers())
+                beginUserDeletion(user.m_userId);
+            co_return;
+        } catch (const DataLayerException& exception) {
+            qCritical().noquote() << exception.toString();
+            m_engine->clearStorageCache();
+        }
+    }
+}
+
+QList<DeletionKeeper::Order> DeletionKeeper::interruptedOrders() const
+{
+    QList<Order> orders;
     for (const Type type : {Type::HistoryToClear, Type::RoomToDelete, Type::TextMessageToDelete}) {
         for (const LocalDataItem& item :
              m_engine->localDataItemEngine()->localDataItemsByDataType(type, /*limit=*/-1)) {
@@ -113,11 +133,10 @@ void DeletionKeeper::takeUpWhatWasInterrupted()
             // now on.
             if (type == Type::HistoryToClear && order.m_values.size() == 3)
                 order.m_values.append(lastTextMessageIdInRoom(order.m_values[0]));
-            m_engine->longWork()->start(carryOutUntilDone(order, /*delayMs=*/0, {}), {});
+            orders.append(order);
         }
     }
-    for (const User& user : m_engine->userEngine()->allUsers())
-        beginUserDeletion(user.m_userId);
+    return orders;
 }
 
 LongWork<> DeletionKeeper::carryOutUntilDone(Order order, int delayMs, Report report)

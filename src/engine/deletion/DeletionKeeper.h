@@ -52,9 +52,10 @@ private:
     Order store(LocalDataItemDataType type, const QList<qint64>& values);
     bool isStored(const Order& order) const;
     qint64 lastTextMessageIdInRoom(qint64 roomId) const;
-    void takeUpWhatWasInterrupted();
+    QList<Order> interruptedOrders() const;
     void beginUserDeletion(qint64 userId);
 
+    LongWork<> takeUpWhatWasInterrupted();
     LongWork<> carryOutUntilDone(Order order, int delayMs, Report report);
     LongWork<> carryOut(Order order);
     LongWork<> deleteRoomInSlices(qint64 roomId);

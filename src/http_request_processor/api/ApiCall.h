@@ -76,7 +76,7 @@ public:
         });
     }
 
-    // Now, and after others have had their turn.
+    // The first runs the step now, the second after others have had their turn.
     void run(const Step<>& step) const;
     void runLater(Step<> step, int delayMs = 0) const;
 

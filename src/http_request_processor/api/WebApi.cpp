@@ -18,8 +18,8 @@ void runWithBody(const Route& route, const ApiCall& call)
     });
 }
 
-// Somebody who is not logged in may send only a little JSON. A form would be written to the disk, so it
-// counts as no body.
+// A stranger may send a little JSON. A form would go to the disk, so it is not taken: his request counts as
+// one without a body.
 void runForStranger(const Route& route, const ApiCall& call)
 {
     const HttpHeaders& headers = call.request().headers();

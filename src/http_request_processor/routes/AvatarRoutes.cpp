@@ -37,7 +37,8 @@ void answerRoomAvatar(const ApiCall& call, const RoomsByRoomIdsResponse& respons
     if (response.rooms().isEmpty() || response.rooms().first().m_roomType != RoomType::Private)
         return call.answer(JsonResponse::notFound());
 
-    // Over the bridge too, since a thumbnail may still have to be made, which is work for the pool.
+    // Asked for by a protocol request too, since a thumbnail may still have to be made, which is work for the
+    // pool.
     FlatSet<qint64> others = response.userToRoomRelations().userIds();
     others.remove(call.requesterUserId());
     call.ask<UserThumbnailsResponse>(UserThumbnailsRequest(Request::nextRequestId(), others),

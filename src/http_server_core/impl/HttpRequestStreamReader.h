@@ -4,9 +4,9 @@
 //     reader.append(socket->readAll());
 //     if (reader.readHead() == Progress::Complete) {
 //         request = reader.takeRequest();
-//         if (reader.readBody() == Progress::Complete)     // or discardBody, before the next head
+//         if (reader.readBody() == Progress::Complete)     // or discardBody
 //             serve(request);
-//     }
+//     }                                                    // and then the next head
 #pragma once
 
 #include "http_server_core/HttpRequest.h"

@@ -43,16 +43,16 @@ QString TextMessageSet::toString() const
     return "QString TextMessageSet[" + logTextOfElements(*this) + "]";
 }
 
-void WireItem<TextMessageSet>::write(ArgList& args, const TextMessageSet& messages)
+void WireItem<TextMessagesThatFit>::write(ArgList& args, const TextMessagesThatFit& messages)
 {
     TextMessageSet written = messages;
     written.cropByMaxSerializedSize();
     if (const qsizetype leftOut = messages.size() - written.size())
         qWarning() << leftOut << "TextMessages were not serialized due to buffer overflow.";
-    WireItem<QList<TextMessage>>::write(args, written.toList());
+    WireItem<TextMessageSet>::write(args, written);
 }
 
-TextMessageSet WireItem<TextMessageSet>::read(ArgReader& reader)
+TextMessagesThatFit WireItem<TextMessagesThatFit>::read(ArgReader& reader)
 {
-    return WireItem<QList<TextMessage>>::read(reader);
+    return WireItem<TextMessageSet>::read(reader);
 }

@@ -27,11 +27,18 @@ public:
     QString toString() const;
 };
 
-// A larger frame would be dropped by its receiver. So the newest messages of a set that is too large are left
-// out, with a warning; whoever would rather do without others crops the set beforehand.
-template<>
-struct WireItem<TextMessageSet>
+// For the one answer that may leave out the newest messages of a set, with a warning: whoever asks for
+// messages by their ids asks again for those that are missing.
+class TextMessagesThatFit : public TextMessageSet
 {
-    static void write(ArgList& args, const TextMessageSet& messages);
-    static TextMessageSet read(ArgReader& reader);
+public:
+    TextMessagesThatFit() = default;
+    TextMessagesThatFit(const TextMessageSet& messages) : TextMessageSet(messages) {}
+};
+
+template<>
+struct WireItem<TextMessagesThatFit>
+{
+    static void write(ArgList& args, const TextMessagesThatFit& messages);
+    static TextMessagesThatFit read(ArgReader& reader);
 };

@@ -2,7 +2,8 @@
 
 namespace {
 
-// Kept garbage is searched again at every arrival. A little is kept so that the log can say how much it was.
+// More bytes than these that belong to no frame are dropped: they would be searched for one again at every
+// arrival. So few are kept for the log to say how many there were.
 constexpr qsizetype MaxKeptGarbageSize = 4096;
 
 } // namespace

@@ -6,8 +6,8 @@ namespace {
 
 constexpr qint64 PortionSize = 256 * 1024;
 
-// A socket keeps the largest buffer that it has needed for as long as it lives, so no more is encrypted at a
-// time. Smaller steps would cost video and downloads a fifth of their speed.
+// So much is encrypted at a time, and no more, since a socket keeps the largest buffer that it has ever
+// needed. Smaller steps would cost video and downloads a fifth of their speed.
 constexpr qint64 StepSize = 64 * 1024;
 
 // Small frames are joined up to the size of a TLS record; apart they would take several times their size. One
@@ -60,7 +60,7 @@ qint64 FrameWriter::unwrittenVideoSize() const
 
 bool FrameWriter::tryAppend(const QByteArray& frame, Kind kind)
 {
-    // In a burst of pictures the line may be ready for more than it has been given.
+    // After a burst of pictures the socket may be ready for more, which makes room here.
     if (isVideo(kind) && !hasRoomFor(frame.size(), kind))
         flush();
 

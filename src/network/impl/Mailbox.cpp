@@ -7,7 +7,8 @@
 
 namespace {
 
-// So a client that waits for each answer on a quiet server always finds its next request in a later pass.
+// Fewer tasks are no crowd, and the delivery ends with them. So on a quiet server a client that waits for
+// each answer always has its next request served in a later pass.
 constexpr size_t MinCrowdSize = 8;
 
 } // namespace

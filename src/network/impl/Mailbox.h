@@ -15,8 +15,8 @@ class Mailbox : public QObject
 public:
     using Task = std::function<void()>;
 
-    // While tasks keep coming in crowds or follow-ups are left, one delivery goes on for so long. What its
-    // thread does once in each pass of the event loop is then shared by more of them.
+    // While tasks keep coming in crowds or follow-ups are left, one delivery goes on for so long. More of
+    // them then share what the thread does once in each pass of the event loop, such as a commit.
     explicit Mailbox(int maxDeliveryMs = 0) : m_maxDeliveryMs(maxDeliveryMs) {}
 
     // A task must not destroy the mailbox.

@@ -23,7 +23,7 @@ QFuture<void> MessageEncoder::encodeAside(const OutgoingMessage& message, Compre
         promise->finish();
     };
 
-    // A page of history does not wait behind a crowd's megabytes.
+    // The smaller a message, the sooner its turn: a page of history does not wait behind a crowd's megabytes.
     const int priority = -int(std::bit_width(size_t(message.message().roughSize())));
     m_threads.start(work, priority);
     return promise->future();

@@ -114,7 +114,7 @@ void MessageReceiver::onNetworkMessageCreated(const MessageDecoder::Result& mess
     if (!message || m_isDisconnectReported)
         return;
 
-    // The handshake holds for its own answer already, so it cannot wait for the main thread.
+    // What the handshake says of compression holds for its own answer already, so it is read here.
     if (const auto* handshake = message->as<HandshakeRequest>()) {
         const bool readsCompressed =
             handshake->networkMessageTypesSupportedByClient().contains(NetworkMessageType::CompressionMark);

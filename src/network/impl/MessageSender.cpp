@@ -172,8 +172,8 @@ void MessageSender::orderToSynchronise()
 
 void MessageSender::watchForStandstill(bool hasSent)
 {
-    // A client whose requests are held back is behind, even if his backlog is small: an answer counts whole
-    // there until the socket has taken all of it, and here only with what is left.
+    // A client is also behind when his lane cannot end its break, even if his backlog is small: for the break
+    // an answer counts whole until the socket has taken all of it, for the backlog only what is left of it.
     const bool isBehind = m_isEndOfBreakDue || m_writer.backlogSize() > MaxUnreadSize;
     const bool wasBehind = std::exchange(m_isClientBehind, isConnected() && isBehind);
     if (m_isClientBehind && (hasSent || !wasBehind))

@@ -9,7 +9,7 @@ namespace {
 
 constexpr qint64 NanosecondsBetweenBreaks = 5'000'000;
 
-// A bound by time is not enough: a chart or a picture that is kept in memory costs the main thread next to
+// The time alone would not bound the answers: a picture that is kept in memory costs the main thread next to
 // nothing, however large it is.
 constexpr qint64 AnswerSizeBetweenBreaks = 1024 * 1024;
 
@@ -41,8 +41,8 @@ void RequestLane::postUnhurried(Mailbox::Task task)
     if (!std::exchange(m_isIdle, false))
         return;
 
-    // The turn is in the mailbox before the lock is given back: post() wakes the main thread for it as soon
-    // as it sees the flag.
+    // The turn is put into the mailbox under the lock. As soon as that is free, post() may see the flag and
+    // wake the main thread, which must then find the turn.
     m_isTurnUnhurried = true;
     m_mainMailbox->postUnhurried([lane = shared_from_this()] { lane->takeTurn(); });
 }
@@ -60,7 +60,8 @@ void RequestLane::endWorkAside(int weight)
         askForTurn(&Mailbox::post);
 }
 
-// Without a task the lane falls idle instead, and its next task asks for the turn.
+// Queues the lane for its next turn. A lane without a task falls idle instead, and its next task asks for the
+// turn.
 void RequestLane::askForTurn(void (Mailbox::*post)(Mailbox::Task))
 {
     QMutexLocker lock(&m_mutex);
@@ -88,8 +89,8 @@ void RequestLane::takeTurn()
     task();
 }
 
-// Work aside always brings a break. As a rule it makes large answers, and they take none of the time that is
-// counted here.
+// Whenever work aside has ended, a break is due. As a rule such work makes large answers, and the time that
+// it takes elsewhere is not counted here.
 bool RequestLane::isBreakDue() const
 {
     return m_nanosecondsSinceBreak >= NanosecondsBetweenBreaks

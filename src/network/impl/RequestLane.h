@@ -14,7 +14,7 @@
 class RequestLane : public std::enable_shared_from_this<RequestLane>
 {
 public:
-    // The callback runs on the main thread, and must see to it that the break is ended.
+    // The callback runs on the main thread when a break begins, and must see to it that endBreak is called.
     RequestLane(Mailbox* mainMailbox, Mailbox::Task onBreak);
 
     // These from any thread.
@@ -25,8 +25,8 @@ public:
     // which comes to it when it is awake for something else, however late that is.
     void postUnhurried(Mailbox::Task task);
 
-    // From the main thread, around work that goes on after its task. While too much of that is unfinished,
-    // the lane stands still.
+    // From the main thread, around work that goes on when the task that began it has ended: on other threads,
+    // or in slices. While so much of it is unfinished, the lane stands still.
     static constexpr int MaxWorkAside = 4;
     void beginWorkAside(int weight = 1) { m_workAside += weight; }
     void endWorkAside(int weight = 1);

@@ -83,8 +83,8 @@ void TcpSocketProtocolResolver::tryResolveProtocol()
     m_timer.stop();
     const auto goOn = [this, protocol] { onResolved(protocol); };
 
-    // Handshakes stand in line, and that time is not the client's: a crowd gets in one by one, where all at
-    // once they might all run out of time.
+    // Handshakes are made one after another, and a client's time does not run while he waits for his: of a
+    // crowd each gets in, where all at once might run out of time.
     if (protocol == Protocol::SslHandshake)
         m_thread->queueSlowTask(goOn);
     else

@@ -14,7 +14,8 @@ namespace {
 // On a machine that is merely busy a timer is never off by more.
 constexpr qint64 MaxTimerErrorMs = 1000;
 
-// Half a second on a line of 4 Mbit/s. On a fast line the worker has a millisecond or more to add to it.
+// What the system may hold unsent: half a second on a line of 4 Mbit/s. On a fast line it lasts for a
+// millisecond or more, in which the worker can add to it.
 constexpr int MaxUnsentBytes = 256 * 1024;
 
 } // namespace

@@ -2,7 +2,8 @@
 // the other what goes out. The worker itself gives both their turns, cuts off a client that has fallen
 // silent, and closes the connection.
 //
-// The workers of a thread take short turns, so a client that floods delays the others by one turn.
+// The workers of a thread take short turns, so a client that floods delays the others by one turn. The whole
+// road of a request, with all its bounds: docs/road-of-a-request.md.
 //
 // A worker stays until its connection asks it to close, so the connection may always call it.
 #pragma once

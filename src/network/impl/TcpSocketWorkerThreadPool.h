@@ -16,8 +16,8 @@ public:
     TcpSocketWorkerThread* nextThread() { return m_threads[m_useCount++ % m_threads.size()].get(); }
 
 private:
-    // Each pass of the main thread that has written ends in a commit, which costs as much as a hundred
-    // messages.
+    // For how long the main thread goes on with a crowd's messages in one pass. If it has written, the pass
+    // ends in a commit, which costs as much as a hundred messages.
     static constexpr int MaxMainDeliveryMs = 5;
 
     Mailbox m_mainMailbox{MaxMainDeliveryMs};

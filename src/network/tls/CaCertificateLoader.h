@@ -27,8 +27,8 @@ void loadExtraCaCertificates();
 // the process must not call exit() before.
 [[nodiscard]] std::future<void> loadExtraCaCertificatesAside();
 
-// Whoever connects to others through Qt does it from here. Runs the task at once unless that loading is under
-// way; otherwise when it has ended, if the context still lives. For the thread that began the loading.
+// For whoever connects to others through Qt. Runs the task at once, or if that loading is under way, when it
+// has ended and the context still lives. For the thread that began the loading.
 void afterLoading(QObject* context, const std::function<void()>& task);
 
 } // namespace CaCertificateLoader

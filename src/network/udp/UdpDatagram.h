@@ -5,7 +5,8 @@
 //     to a client      block
 //     block            [session id, message], encrypted with the session's key
 //
-// Anybody may be sending. The proof of a session is its id, which only the key turns up.
+// Anybody may be sending. A block proves its session by the id in it: with any other key something else comes
+// out.
 #pragma once
 
 #include "client_server_protocol/NetworkMessage.h"

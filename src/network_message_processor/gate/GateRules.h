@@ -22,7 +22,8 @@ namespace gate {
         return rule(asker __VA_OPT__(, ) __VA_ARGS__);                                                       \
     }
 
-// Where such a message names a room or a user, it is for its handler to show no more than the sender may see.
+// Admits everybody. Where such a message names a room or a user, it is for its handler to show no more than
+// the sender may see.
 inline constexpr auto always = [](const Asker&, const auto&) { return Permission::granted(); };
 
 inline constexpr auto udpOnly = [](const Asker&, const auto&) {

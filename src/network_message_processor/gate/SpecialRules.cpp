@@ -64,7 +64,8 @@ Permission mayAttach(const Asker& asker, qint64 roomId, qint64 textMessageId, qi
     if (message.m_userId == asker.userId() && (isNew || message.m_text.isEmpty()))
         return mayAttachToNewTextMessage(asker, message.m_roomId, message.isComment());
 
-    // By the id as it was sent: an older message must be named, it is not found as "the latest".
+    // With the id as it was sent, for which OwnLatestTextMessageId is refused: whoever adds a file to an
+    // older message has to name that.
     return mayAttachToExistingTextMessage(asker, textMessageId);
 }
 

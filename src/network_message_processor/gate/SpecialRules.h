@@ -18,7 +18,7 @@ inline constexpr qint64 OwnLatestTextMessageId = -1;
 // A client sends a file as a message and, right after it, an attachment. For so long the two count as one.
 inline constexpr qint64 NewTextMessageMaxAgeMs = 14'999;
 
-// His own, and for an administrator everybody's.
+// Everybody may see his own sessions, and an administrator those of all.
 Permission mayListSessions(const Asker& asker, qint64 targetUserId);
 
 // A message without text is there to carry files, so it takes the right to send them as well.
@@ -33,7 +33,8 @@ Permission mayReact(const Asker& asker, qint64 textMessageId);
 // Null if there is none. The room counts only for OwnLatestTextMessageId.
 TextMessage findTextMessageToAttachTo(const Asker& asker, qint64 roomId, qint64 textMessageId);
 
-// To a message of his own that is new or has no text, he is sending a file; to any other, he is adding one.
+// Whoever attaches to a message of his own that is new or has no text is sending a file. To attach to any
+// other is to add one, which takes another right.
 Permission mayAttach(const Asker& asker, qint64 roomId, qint64 textMessageId,
                      qint64 nowUtcMillis = QDateTime::currentMSecsSinceEpoch());
 

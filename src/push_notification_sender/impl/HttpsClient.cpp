@@ -195,7 +195,7 @@ void HttpsClient::onAnswer(Connection* connection, int status)
     if (status != 401 && status != 403) // after these the service still does not know who is there
         connection->m_takesMany = true;
 
-    // One that was only slow is better than one that has yet to answer.
+    // A connection that has answered late is better than a newer one that has yet to answer.
     if (!connection->m_isOver && !(m_connection && m_connection->m_hasAnswered))
         deleteIfUnused(std::exchange(m_connection, connection));
 }

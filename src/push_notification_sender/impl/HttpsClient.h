@@ -51,10 +51,8 @@ public:
     qsizetype underWayCount() const { return m_underWayCount; }
 
 signals:
-    // Without an answer: a silent connection has been left, and the next request will open another.
-    void roomMade();
-    // Between this object and its requests: those that this connection has not sent yet are given up.
-    void unsentRecalled(const QNetworkAccessManager* from);
+    void roomMade(); // the connection has been silent for too long, and the next request gets a new one
+    void unsentRecalled(const QNetworkAccessManager* from); // what it has not sent yet ends as unprocessed
 
 private:
     class Connection;

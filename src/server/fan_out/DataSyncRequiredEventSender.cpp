@@ -30,7 +30,8 @@ DataSyncRequiredEventSender::DataSyncRequiredEventSender(const ServerDelays& del
 
 void DataSyncRequiredEventSender::sendToUsers(const FlatSet<qint64>& userIds)
 {
-    // A room that is deleted names all its members once for each of them, too often even to compare them.
+    // The end of a room ends each membership, and each time names all its members. These lists are one and
+    // the same in memory: to compare them by their elements would take too long already.
     if (!userIds.toList().isSharedWith(m_lastAddedUserIds.toList())) {
         insertAll(&m_pendingUserIds, userIds);
         m_lastAddedUserIds = userIds;

@@ -18,8 +18,8 @@ using namespace client_server_protocol;
 
 namespace {
 
-// Pictures are meant to reach a client on an ordinary line before long, and chat with them. A directory can
-// bring thousands at once.
+// A directory can bring thousands of pictures at once, and messages wait behind them. So they are sent only
+// as long as a client on an ordinary line has them within this time.
 constexpr qint64 PictureBytesPerSecond = 128 * 1024;
 constexpr qint64 LongestWayOfPicturesMs = 10'000;
 
@@ -95,7 +95,8 @@ void EngineEventHandler::onEngineEvent(const EngineEvent& event)
     // clang-format on
 }
 
-// A state that came behind the deletion of its message would bring that back.
+// Read marks that are held back go out before other news of their message: behind its deletion, they would
+// bring it back.
 void EngineEventHandler::flushReadMarksBefore(const EngineEvent& event)
 {
     // clang-format off

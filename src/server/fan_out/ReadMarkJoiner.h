@@ -24,7 +24,7 @@ public:
     // False for a change that is more than read marks, or in a room that is not crowded: the caller sends it.
     [[nodiscard]] bool take(const TextMessage& message, const TextMessage& old);
 
-    // Due before any other event of that message, or of any.
+    // Sends what is held of a message, or of all, for a caller who is about to send other news of it.
     void flush(qint64 textMessageId);
     void flushAll();
 

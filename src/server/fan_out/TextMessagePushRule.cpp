@@ -11,7 +11,7 @@
 
 namespace {
 
-// Who has logged out, or lost his account, is not to read on.
+// Asked when the push leaves: whoever has logged out by then, or lost his account, is not to read on.
 PushDevice deviceOf(const UserSession* session, const UserSessionPool* sessions)
 {
     return [sessions, userSessionIdHash = session->userSessionIdHash()] {

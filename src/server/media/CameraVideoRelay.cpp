@@ -70,7 +70,7 @@ void CameraVideoRelay::onVideoFrameConfirmation(const UserSession* receiver,
 
 void CameraVideoRelay::setWatchedRooms(const UserSession* session, const FlatSet<qint64>& roomIds)
 {
-    // A session that has ended here may still change for those who hear of its end later.
+    // The session may be ending, and be forgotten here: others who hear of its end can still change it.
     const auto receiver = m_receiverBySession.find(session);
     if (receiver == m_receiverBySession.end())
         return;

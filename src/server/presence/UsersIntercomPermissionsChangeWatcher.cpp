@@ -35,7 +35,8 @@ UsersIntercomPermissionsChangeWatcher::UsersIntercomPermissionsChangeWatcher(con
             &UsersIntercomPermissionsChangeWatcher::onWritesLost);
 }
 
-// A membership or a right may have been among them. What cannot be checked is switched off.
+// Among the lost writes may have been a membership or a right on which somebody's intercom rests. Where that
+// cannot be checked it is switched off.
 void UsersIntercomPermissionsChangeWatcher::onWritesLost()
 {
     for (UserSession* session : m_sessions->allUserSessions()) {

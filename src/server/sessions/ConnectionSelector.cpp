@@ -79,8 +79,8 @@ bool ConnectionSelector::hasMoreConnectedMembersThan(qsizetype count, qint64 roo
     return false;
 }
 
-// So it is when the saved sessions come back. Each is announced to its user and to his observers, and to look
-// for those would take the square of their number.
+// Asked to save time at the start, when all saved sessions come back before there is a connection. Each is
+// announced to its user and his observers, and to look for these would take the square of their number.
 bool ConnectionSelector::isNobodyConnected() const
 {
     return m_connections->connectionCount() == 0;

@@ -50,7 +50,7 @@ UserSessionPreserver::UserSessionPreserver(const TarnelServerConfig* config, con
     connect(&m_saveTimer, &GreenTimer::timeout, this, &UserSessionPreserver::onService);
     m_saveTimer.start(config->m_delays.sessionSaveMs);
 
-    // Only then is everybody connected who wants to hear of a new session.
+    // Not at once: at the first pass of the event loop all are connected who want to hear of a new session.
     QTimer::singleShot(0, this, &UserSessionPreserver::onService);
 }
 

@@ -26,7 +26,7 @@ QByteArray bytesWith(const char* typeAndMarkup)
 ArgList sent(const TextMessageSet& messages)
 {
     ArgList args;
-    WireItem<TextMessageSet>::write(args, messages);
+    WireItem<TextMessagesThatFit>::write(args, messages);
     return args;
 }
 

@@ -32,8 +32,10 @@ protected:
             roomIds.insert(addPublicRoom({ann}).m_roomId);
         settle();
         QList<UserToImport> entries;
-        while (entries.size() < LongListSize)
-            entries.append(entry("user" + QString::number(entries.size()), "secret", roomIds));
+        while (entries.size() < LongListSize) {
+            const QString name = "user" + QString::number(entries.size());
+            entries.append(entry(name, /*password=*/name, roomIds));
+        }
 
         roots.send(make<ImportUsersRequest>(entries));
         ASSERT_TRUE(waitUntil([&] { return !userNamed("user0").isNull(); }));
@@ -103,6 +105,7 @@ TEST_F(Import, makesModeratorsOfPublicRoomsOnly)
 TEST_F(Import, ofALongListLetsOthersTalkAndReportsADiskThatFillsUp)
 {
     beginLongImport();
+    TestClient& newcomer = logIn(userNamed("user0")); // he has not seen those who come after him
     EXPECT_EQ(outcome(bobs, posting(roomId, "Meanwhile")), "");
     EXPECT_EQ(anns.waitFor<TextMessageCreatedEvent>().textMessage().m_text, "Meanwhile");
 
@@ -114,16 +117,29 @@ TEST_F(Import, ofALongListLetsOthersTalkAndReportsADiskThatFillsUp)
 
     EXPECT_TRUE(roots.waitFor<ImportUsersResponse>().error().hasError());
     EXPECT_EQ(whoHeard<DataSyncRequiredEvent>(), everybody);
+    newcomer.waitFor<DataSyncRequiredEvent>();
     const qsizetype importedCount = users()->allUsers().size() - 4;
     EXPECT_THAT(importedCount, AllOf(Gt(0), Lt(LongListSize)));
     EXPECT_EQ(memberships()->userIdsByRoomId(roomId).size(), 2 + importedCount);
+}
+
+TEST_F(Import, waitsForTheNameOfSomebodyWhoIsBeingDeleted)
+{
+    User leaving = eve;
+    leaving.m_status = UserStatus::DeletionInProgress;
+    ASSERT_TRUE(users()->updateUser(leaving));
+
+    EXPECT_EQ(import({entry("eve"), entry("zoe")}), "");
+    EXPECT_EQ(userNamed("eve").m_status, UserStatus::Active);
+    EXPECT_NE(userNamed("eve").m_userId, eve.m_userId);
+    EXPECT_FALSE(userNamed("zoe").isNull());
 }
 
 TEST_F(Import, thatIsUnderWayDoesNotKeepTheServerFromStopping)
 {
     beginLongImport();
     restart();
-    EXPECT_EQ(tryLogin("user0", "secret"), LoginResponseStatus::Success);
+    EXPECT_EQ(tryLogin("user0", "user0"), LoginResponseStatus::Success);
 }
 
 } // namespace

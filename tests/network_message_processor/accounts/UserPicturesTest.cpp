@@ -1,7 +1,9 @@
 #include "AccountFixture.h"
 #include "engine/users/UserPictureEngine.h"
+#include "network/TcpConnection.h"
 #include "network_message_processor/NetworkMessageProcessor.h"
 #include "serialization/DataFrame.h"
+#include "server/TarnelServer.h"
 
 #include <QBuffer>
 #include <QImage>
@@ -94,6 +96,17 @@ TEST_F(UserPictures, aShortListOfThumbnailsOvertakesALongOne)
     for (TestClient* client : {&bobs, &eves})
         EXPECT_THAT(client->waitFor<UserThumbnailsResponse>().userThumbnails().values(),
                     AllOf(SizeIs(200), Each(SizeIs(Gt(0)))));
+}
+
+TEST_F(UserPictures, aThumbnailIsOfThePictureThatIsStored)
+{
+    EXPECT_EQ(setAnnsPicture(pngOf(Qt::red)), "");
+    // Right after the server has begun to make it.
+    const auto change = [&](const NetworkMessage&, TcpConnection*) {
+        pictures()->createOrUpdateUserPicture(ann.m_userId, pngOf(Qt::blue), {});
+    };
+    QObject::connect(server(), &TarnelServer::networkMessage, server(), change, Qt::SingleShotConnection);
+    EXPECT_LT(annsThumbnail().pixelColor(9, 9).red(), 50);
 }
 
 TEST_F(UserPictures, thumbnailsUnderWayDoNotKeepTheServerFromStopping)

@@ -234,7 +234,7 @@ TEST_F(Transfer, tellsOfAThumbnailThatCannotBeWrittenAndKeepsTheLastGoodOne)
         const FileSizeLimit fullDisk(1'500'000);
         EXPECT_EQ(complaintAbout(2'000'000), complaint);
     }
-    EXPECT_EQ(complaintAbout(AttachmentFileStorage::MaxThumbnailSize + 1), complaint);
+    EXPECT_EQ(complaintAbout(AttachmentFileStorage::MaxThumbnailSize + 1), "Thumbnail is too large.");
     EXPECT_EQ(bobs.ask<AttachmentThumbnailRequest>(id).thumbnailImageData(), "good");
     EXPECT_EQ(QFileInfo(pathOf(id)).dir().entryList(QDir::Files).size(), 1);
 

@@ -4,6 +4,10 @@
 #include "engine/rooms/UsersToRoomsCharts.h"
 #include "engine/settings/ServerPropertyEngine.h"
 
+#include <QRandomGenerator>
+
+#include <algorithm>
+
 namespace {
 
 class Chart : public ConversationFixture
@@ -89,20 +93,33 @@ TEST_F(Chart, usersComeWithoutPasswordsAndWithTheDetailsThatTheRequesterMaySee)
         EXPECT_TRUE(user.m_passwordHash.isEmpty());
 }
 
-TEST_F(Chart, usersAndRoomsEndWhereTheAnswerIsFull)
+// What is missing does not exist, to a client. So only that is left out which this one cannot be sent.
+TEST_F(Chart, usersAndRoomsEndWhereTheFrameIsFull)
 {
-    describe(ann, QString(8'000'000, 'x')); // fits into no answer, and must not hide the others
+    const FlatSet<qint64> all{ann.m_userId, bob.m_userId, eve.m_userId};
+    describe(ann, QString(8'000'000, 'x')); // fits into no plain answer, and must not hide the others
     describe(bob, QString(4'000'000, 'x'));
     describe(eve, QString(4'000'000, 'x'));
-    EXPECT_EQ(usersSeenByBob({ann.m_userId, bob.m_userId, eve.m_userId}).userIds().toList(),
-              Ids{bob.m_userId});
-
     Ids roomIds;
     while (roomIds.size() < 9)
         roomIds.append(addPublicRoom({bob}, QString(1'000'000, 'x')).m_roomId);
-    const auto response = bobs.ask<RoomsByRoomIdsRequest>(FlatSet<qint64>(roomIds));
-    EXPECT_EQ(response.rooms().roomIds().toList(), roomIds.first(7));
-    EXPECT_EQ(response.userToRoomRelations().roomIds().toList(), roomIds.first(7));
+    const auto roomsSeenByBob = [&] { return bobs.ask<RoomsByRoomIdsRequest>(FlatSet<qint64>(roomIds)); };
+
+    bobs.handshake(Compression::Forbidden);
+    EXPECT_EQ(usersSeenByBob(all).userIds(), FlatSet<qint64>{bob.m_userId});
+    EXPECT_EQ(roomsSeenByBob().rooms().roomIds().toList(), roomIds.first(7));
+    EXPECT_EQ(roomsSeenByBob().userToRoomRelations().roomIds().toList(), roomIds.first(7));
+
+    bobs.handshake(Compression::Allowed);
+    EXPECT_EQ(usersSeenByBob(all).userIds(), all);
+    EXPECT_EQ(roomsSeenByBob().rooms().roomIds().toList(), roomIds);
+
+    QByteArray noise(3'000'000, Qt::Uninitialized);
+    for (const User& user : {ann, bob, eve}) {
+        std::ranges::generate(noise, [] { return char(QRandomGenerator::global()->generate()); });
+        describe(user, noise.toBase64());
+    }
+    EXPECT_EQ(usersSeenByBob(all).userIds(), (FlatSet<qint64>{ann.m_userId, bob.m_userId}));
 }
 
 } // namespace

@@ -81,7 +81,7 @@ void ConversationFixture::restartWithEmptyMessages(qint64 count)
     stop();
     database().query(
         QString("WITH RECURSIVE n(id) AS (SELECT 1 UNION ALL SELECT id + 1 FROM n WHERE id < %1) "
-                "INSERT INTO TEXT_MESSAGE SELECT id, %2, %3, 0, 0, 1, x'', x'', id, id FROM n")
+                "INSERT OR IGNORE INTO TEXT_MESSAGE SELECT id, %2, %3, 0, 0, 1, x'', x'', id, id FROM n")
             .arg(count)
             .arg(ann.m_userId)
             .arg(roomId));

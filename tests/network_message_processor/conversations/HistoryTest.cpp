@@ -181,8 +181,11 @@ TEST_F(History, aFullAnswerKeepsTheMessagesNearestToWhereTheReadingBegan)
 {
     disconnectAll();
     const Ids ids = storeMany(5, roomId, QString(3'000'000, 'x'));
-    reconnectWithoutCompression();
+    reader = &logIn(bob);
+    EXPECT_EQ(page(0, LastId, -1, Previous), ids);
+    EXPECT_EQ(bundle({{roomId, 0}}), ids);
 
+    reconnectWithoutCompression();
     EXPECT_EQ(page(0, LastId, -1, Previous), ids.last(2));
     EXPECT_EQ(page(0, ids[0], 100, Next), ids.mid(1, 2));
     EXPECT_EQ(latest(0, -1), ids.last(2));

@@ -1,4 +1,6 @@
 #include "ConversationFixture.h"
+#include "common/DataLayerException.h"
+#include "support/storage/FullDisk.h"
 
 #include "client_server_protocol/messages/Pings.h"
 #include "support/storage/Entities.h"
@@ -182,6 +184,22 @@ TEST_F(LongHistory, othersAreServedWhileAUserIsDeletedWhichARestartOnlyInterrupt
 
     restart();
     EXPECT_TRUE(waitUntil([&] { return engine()->userEngine()->findUserByUserId(ann.m_userId).isNull(); }));
+    EXPECT_EQ(countLeft(), 0);
+}
+
+TEST_F(LongHistory, goesWithItsRoomWhenAFullDiskHasSpaceAgain)
+{
+    restartWithEmptyMessages(4 * Count);
+    TestClient& client = logIn(ann);
+    client.send(DeleteRoomRequest(1, roomId));
+    ASSERT_TRUE(waitUntil([&] { return countLeft() < 2 * Count; })); // more than one step is on the disk
+    try {
+        const FullDisk fullDisk; // for no longer, since it may fail even reads
+        EXPECT_TRUE(waitUntil([&] { return m_log.contains("disk is full"); }));
+    } catch (const DataLayerException&) {
+    }
+    EXPECT_FALSE(client.waitFor<DeleteRoomResponse>().error().hasError());
+    EXPECT_TRUE(waitUntil([&] { return storedRoom().isNull(); }));
     EXPECT_EQ(countLeft(), 0);
 }
 

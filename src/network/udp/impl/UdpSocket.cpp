@@ -17,7 +17,7 @@ constexpr size_t MaxDatagramSize = 64 * 1024;
 // For bursts, and for the moments in which the thread does not run. The system cuts it down to its own limit.
 constexpr int SocketBufferSize = 4 * 1024 * 1024;
 
-// Qt asks for the hop limit too.
+// Room for the address, and for the hop limit, which Qt asks the system for as well.
 constexpr size_t ControlSize = CMSG_SPACE(sizeof(in6_pktinfo)) + CMSG_SPACE(sizeof(int));
 
 template<class Info>

@@ -75,7 +75,7 @@ ServerCrashReportsResponse crashReports(const ServerCrashReportsRequest& request
     QStringList reports;
     while (!files.isEmpty() && reports.size() < request.limit()) {
         QFile file(files.takeLast().absoluteFilePath());
-        if (AnswerBudget::canNeverHold(file.size()) || !file.open(QIODevice::ReadOnly))
+        if (budget.canNeverHold(file.size()) || !file.open(QIODevice::ReadOnly))
             continue;
         const QString report = "File: " + file.fileName() + "\r\n\r\n" + QString::fromUtf8(file.readAll());
         if (!budget.take(arg_item::CountedHeaderSize + report.toUtf8().size()))

@@ -46,8 +46,8 @@ CreateAttachmentResponse createAttachment(const CreateAttachmentRequest& request
     return CreateAttachmentResponse(request.requestId(), attachment);
 }
 
-// Without an attachment the answer tells of a failure. It has no place for the reason, which goes out before
-// it.
+// This answer tells of a failure by bringing no attachment. It has no place for the reason, which goes out
+// before it.
 std::shared_ptr<const Response> refuseToCreate(qint32 requestId, const QString& reason)
 {
     return std::make_shared<CreateAttachmentResponse>(requestId, ResponseError(reason));

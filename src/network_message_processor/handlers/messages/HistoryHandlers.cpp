@@ -8,8 +8,8 @@
 #include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
 #include "network_message_processor/gate/GateRules.h"
-#include "network_message_processor/handlers/AnswerBudget.h"
 #include "network_message_processor/handlers/Families.h"
+#include "network_message_processor/handlers/WithinFrame.h"
 
 #include <QSet>
 
@@ -20,7 +20,7 @@ namespace {
 
 constexpr int MaxMessagesInBundle = 1000;
 
-// Few, since each may have megabytes, and what does not fit has been read in vain.
+// Few, since each may have megabytes, and those that no longer fit into the answer have been read in vain.
 constexpr int MessagesPerQuery = 4;
 
 // A request may name a million rooms.
@@ -32,10 +32,11 @@ class Page
 {
 public:
     // A negative limit is none.
-    Page(const Engine* engine, int limit)
+    Page(const Engine* engine, int limit, AnswerBudget* budget)
         : m_messageEngine(engine->textMessageEngine()),
           m_attachmentEngine(engine->attachmentEngine()),
-          m_limit(limit)
+          m_limit(limit),
+          m_budget(budget)
     {
     }
 
@@ -44,41 +45,32 @@ public:
 
     void add(const TextMessage& message)
     {
-        if (!isFull())
-            append(entryOf(message));
+        if (isFull())
+            return;
+        rememberAttachmentTimes(message.m_roomId);
+        append(entryOf(message));
     }
 
-    // The messages of these entries of a room's id map, until the page is full.
-    template<class Iterator>
-    void load(Iterator entry, Iterator end)
-    {
-        for (; entry != end && !isFull(); ++entry) {
-            const TextMessage message = m_messageEngine->findTextMessageByTextMessageId(entry->id);
-            if (message.isNull()) {
-                qCritical().noquote() << EngineError::msgTextMessageNotFoundByTextMessageId(entry->id);
-                return;
-            }
-            add(message);
-        }
-    }
-
-    // For a page of one room, after others have been served. Whatever they have changed, the client has heard
-    // of already, and must not be told an older state.
-    void bringUpToDate(qint64 roomId, const QList<TextMessage>& newFirstMessages,
-                       const EntityIdToLastModifiedMap& formerAttachmentTimes)
+    // After others have been served. Whatever they have changed, the client has heard of already, and must
+    // not be told an older state.
+    void bringUpToDate(const QList<TextMessage>& newFirstMessages = {})
     {
         QList<Entry> entries = std::exchange(m_entries, {});
-        m_budget = AnswerBudget();
+        const QSet<qint64> idsWithOtherFiles = textMessageIdsWithOtherFiles(entries);
+        m_budget->beginAnew();
         m_isOutOfSpace = false;
         for (const TextMessage& message : newFirstMessages)
             add(message);
 
-        const EntityIdToLastModifiedMap times = m_messageEngine->textMessageIdToLastModifiedMap(roomId);
-        const QSet<qint64> idsWithOtherFiles = textMessageIdsWithOtherFiles(
-            entries, formerAttachmentTimes, m_attachmentEngine->attachmentIdToLastModifiedMap(roomId));
+        qint64 roomId = 0;
+        EntityIdToLastModifiedMap times; // of that room
         for (Entry& entry : entries) {
             if (isFull())
                 break;
+            if (roomId != entry.m_message.m_roomId) {
+                roomId = entry.m_message.m_roomId;
+                times = m_messageEngine->textMessageIdToLastModifiedMap(roomId);
+            }
             const qint64 id = entry.m_message.m_textMessageId;
             const auto time = times.find(id);
             if (time == times.end())
@@ -127,39 +119,51 @@ private:
 
     void append(Entry entry)
     {
-        if (AnswerBudget::canNeverHold(entry.m_size))
+        if (m_budget->canNeverHold(entry.m_size))
             qWarning() << "TextMessage is too large to be sent:" << entry.m_message.m_textMessageId;
-        else if (m_budget.take(entry.m_size))
+        else if (m_budget->take(entry.m_size))
             m_entries.append(std::move(entry));
         else
             m_isOutOfSpace = true;
     }
 
     // A file can come, go and change without its message.
-    QSet<qint64> textMessageIdsWithOtherFiles(const QList<Entry>& entries,
-                                              const EntityIdToLastModifiedMap& before,
-                                              const EntityIdToLastModifiedMap& now) const
+    QSet<qint64> textMessageIdsWithOtherFiles(const QList<Entry>& entries)
     {
         QSet<qint64> ids;
-        if (before == now)
-            return ids;
-        for (const IdAndTime& attachment : now) {
-            if (before.value(attachment.id, -1) != attachment.utcMillis)
-                ids.insert(m_attachmentEngine->findAttachmentByAttachmentId(attachment.id).m_textMessageId);
-        }
-        for (const Entry& entry : entries) {
-            for (const Attachment& attachment : entry.m_attachments) {
-                if (now.value(attachment.m_attachmentId, -1) != attachment.m_lastModifiedUtcMillis)
-                    ids.insert(entry.m_message.m_textMessageId);
+        for (const auto& [roomId, before] : std::exchange(m_attachmentTimes, {}).asKeyValueRange()) {
+            const EntityIdToLastModifiedMap& now = rememberAttachmentTimes(roomId);
+            if (before == now)
+                continue;
+            for (const IdAndTime& attachment : now) {
+                if (before.value(attachment.id, -1) != attachment.utcMillis)
+                    ids.insert(
+                        m_attachmentEngine->findAttachmentByAttachmentId(attachment.id).m_textMessageId);
+            }
+            for (const Entry& entry : entries) {
+                for (const Attachment& attachment : entry.m_attachments) {
+                    if (entry.m_message.m_roomId == roomId && !now.contains(attachment.m_attachmentId))
+                        ids.insert(entry.m_message.m_textMessageId);
+                }
             }
         }
         return ids;
     }
 
+    const EntityIdToLastModifiedMap& rememberAttachmentTimes(qint64 roomId)
+    {
+        auto known = m_attachmentTimes.find(roomId);
+        if (known == m_attachmentTimes.end())
+            known =
+                m_attachmentTimes.insert(roomId, m_attachmentEngine->attachmentIdToLastModifiedMap(roomId));
+        return *known;
+    }
+
     const TextMessageEngine* m_messageEngine;
     const AttachmentEngine* m_attachmentEngine;
     int m_limit;
-    AnswerBudget m_budget;
+    QMap<qint64, EntityIdToLastModifiedMap> m_attachmentTimes; // by room, as of when its files were read
+    AnswerBudget* m_budget;
     bool m_isOutOfSpace = false;
     QList<Entry> m_entries;
 };
@@ -168,7 +172,7 @@ private:
 // last.
 using MessagesBeyond = std::function<QList<TextMessage>(qint64 boundaryId)>;
 
-// Those on this side of the known message.
+// The messages between the boundary and one that is known: those that have come since that was read.
 QList<TextMessage> messagesBefore(qint64 knownId, qint64 boundaryId, const MessagesBeyond& messagesBeyond)
 {
     const bool isAscending = knownId > boundaryId;
@@ -187,13 +191,11 @@ QList<TextMessage> messagesBefore(qint64 knownId, qint64 boundaryId, const Messa
 }
 
 // The page shows one state of the room, that of the moment when it is finished.
-LongWork<Page> readPage(RequestContext context, qint64 roomId, qint64 boundaryId, int limit,
+LongWork<Page> readPage(AnswerBudget* budget, RequestContext context, qint64 boundaryId, int limit,
                         MessagesBeyond messagesBeyond)
 {
     const qint64 firstBoundaryId = boundaryId;
-    const AttachmentEngine* attachments = context.engine()->attachmentEngine();
-    EntityIdToLastModifiedMap attachmentTimes = attachments->attachmentIdToLastModifiedMap(roomId);
-    Page page(context.engine(), limit);
+    Page page(context.engine(), limit, budget);
     for (bool isCurrent = false; !isCurrent;) {
         isCurrent = true;
         while (!page.isFull()) {
@@ -210,9 +212,7 @@ LongWork<Page> readPage(RequestContext context, qint64 roomId, qint64 boundaryId
         if (!isCurrent) {
             LongWork<> loading = context.engine()->textMessageEngine()->loadRooms();
             co_await loading;
-            page.bringUpToDate(roomId, messagesBefore(page.firstId(), firstBoundaryId, messagesBeyond),
-                               attachmentTimes);
-            attachmentTimes = attachments->attachmentIdToLastModifiedMap(roomId);
+            page.bringUpToDate(messagesBefore(page.firstId(), firstBoundaryId, messagesBeyond));
         }
     }
     co_return page;
@@ -261,13 +261,14 @@ CommentCounts countComments(const TextMessageSet& messages, const DiscussionChar
     return counts;
 }
 
-Reading<TextMessagesInRoomResponse> readThread(TextMessagesInRoomRequest request, RequestContext context)
+LongWork<TextMessagesInRoomResponse> threadWithin(AnswerBudget* budget, TextMessagesInRoomRequest request,
+                                                  RequestContext context)
 {
     const qint64 roomId = request.roomId();
     const TextMessageEngine* engine = context.engine()->textMessageEngine();
     LongWork<> loading = engine->loadDiscussions(roomId);
     co_await loading;
-    LongWork<Page> reading = readPage(context, roomId, request.boundaryTextMessageId(),
+    LongWork<Page> reading = readPage(budget, context, request.boundaryTextMessageId(),
                                       request.maxTextMessagesLimit(), messagesOfThread(request, engine));
     const Page page = co_await reading;
 
@@ -277,38 +278,89 @@ Reading<TextMessagesInRoomResponse> readThread(TextMessagesInRoomRequest request
                                          countComments(messages, engine->discussionChartByRoomId(roomId)));
 }
 
-Reading<LatestTextMessagesInRoomResponse> readLatest(LatestTextMessagesInRoomRequest request,
-                                                     RequestContext context)
+Reading<TextMessagesInRoomResponse> readThread(TextMessagesInRoomRequest request, RequestContext context)
+{
+    return withinFrame<TextMessagesInRoomResponse>(
+        context, [=](AnswerBudget* budget) { return threadWithin(budget, request, context); });
+}
+
+LongWork<LatestTextMessagesInRoomResponse>
+latestWithin(AnswerBudget* budget, LatestTextMessagesInRoomRequest request, RequestContext context)
 {
     const TextMessageEngine* engine = context.engine()->textMessageEngine();
     LongWork<> loading = engine->loadRooms();
     co_await loading;
-    LongWork<Page> reading = readPage(context, request.roomId(), std::numeric_limits<qint64>::max(),
+    LongWork<Page> reading = readPage(budget, context, std::numeric_limits<qint64>::max(),
                                       request.maxTextMessagesLimit(), latestMessages(request, engine));
     const Page page = co_await reading;
     co_return LatestTextMessagesInRoomResponse(request.requestId(), request.roomId(), page.messages(),
                                                page.attachments());
 }
 
-Reading<TextMessageBundleResponse> bundle(TextMessageBundleRequest request, RequestContext context)
+Reading<LatestTextMessagesInRoomResponse> readLatest(LatestTextMessagesInRoomRequest request,
+                                                     RequestContext context)
 {
-    const Engine* engine = context.engine();
-    LongWork<> loading = engine->textMessageEngine()->loadRooms();
+    return withinFrame<LatestTextMessagesInRoomResponse>(
+        context, [=](AnswerBudget* budget) { return latestWithin(budget, request, context); });
+}
+
+// From the given id on, or null.
+TextMessage nextInOwnRoom(qint64 roomId, qint64 minId, const RequestContext& context)
+{
+    if (!context.engine()->roomEngine()->isUserInRoom(context.userId(), roomId))
+        return {};
+    const TextMessageEngine* engine = context.engine()->textMessageEngine();
+    const EntityIdToLastModifiedMap ids = engine->textMessageIdToLastModifiedMap(roomId);
+    const auto entry = ids.lowerBound(minId);
+    return entry == ids.end() ? TextMessage() : engine->findTextMessageByTextMessageId(entry->id);
+}
+
+void warnOfForeignRooms(const QList<qint64>& roomIds, const RequestContext& context)
+{
+    int foreignRoomCount = 0;
+    for (const qint64 roomId : roomIds) {
+        if (context.engine()->roomEngine()->isUserInRoom(context.userId(), roomId))
+            continue;
+        if (++foreignRoomCount > MaxWarningsPerRequest)
+            return;
+        qWarning() << "Attempt to retrieve TextMessage-s from not own room:" << roomId;
+    }
+}
+
+LongWork<TextMessageBundleResponse> bundleWithin(AnswerBudget* budget, TextMessageBundleRequest request,
+                                                 RequestContext context)
+{
+    LongWork<> loading = context.engine()->textMessageEngine()->loadRooms();
     co_await loading;
 
-    Page page(engine, MaxMessagesInBundle);
-    int foreignRoomCount = 0;
-    for (const auto& [roomId, minId] : request.roomIdToMinTextMessageIdMap().asKeyValueRange()) {
-        if (page.isFull())
-            break;
-        if (engine->roomEngine()->isUserInRoom(context.userId(), roomId)) {
-            const auto ids = engine->textMessageEngine()->textMessageIdToLastModifiedMap(roomId);
-            page.load(ids.lowerBound(minId), ids.end());
-        } else if (++foreignRoomCount <= MaxWarningsPerRequest) {
-            qWarning() << "Attempt to retrieve TextMessage-s from not own room:" << roomId;
+    QMap<qint64, qint64> minIds = request.roomIdToMinTextMessageIdMap();
+    warnOfForeignRooms(minIds.keys(), context);
+    Page page(context.engine(), MaxMessagesInBundle, budget);
+    for (bool isCurrent = false; !isCurrent;) {
+        isCurrent = true;
+        for (auto room = minIds.begin(); room != minIds.end() && !page.isFull(); ++room) {
+            for (;;) {
+                const TextMessage message = nextInOwnRoom(room.key(), room.value(), context);
+                if (message.isNull())
+                    break;
+                page.add(message);
+                if (page.isFull())
+                    break;
+                room.value() = message.m_textMessageId + 1;
+                if (co_await giveWay())
+                    isCurrent = false;
+            }
         }
+        if (!isCurrent)
+            page.bringUpToDate();
     }
     co_return TextMessageBundleResponse(request.requestId(), page.messages(), page.attachments());
+}
+
+Reading<TextMessageBundleResponse> bundle(TextMessageBundleRequest request, RequestContext context)
+{
+    return withinFrame<TextMessageBundleResponse>(
+        context, [=](AnswerBudget* budget) { return bundleWithin(budget, request, context); });
 }
 
 } // namespace

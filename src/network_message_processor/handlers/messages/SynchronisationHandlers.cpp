@@ -16,12 +16,15 @@
 namespace handlers {
 namespace {
 
-// The cache keeps the digest of every page. For a large room in shorter pages than usual that is too much
-// memory, and too much hashing for the main thread.
+// The cache keeps a digest for each page of a room. Of a large room, in shorter pages than clients usually
+// ask for, these would take too much memory, and too much time of the main thread. So they are made on the
+// thread pool, and not kept.
 constexpr int UsualPageSize = 10;
 constexpr qsizetype LargeRoomSize = 10'000;
 
-// A client takes for deleted what an answer covers and does not name. So these two never just leave out.
+// Whatever an answer covers and does not name, the client takes for deleted. So an answer that would be too
+// large must not just leave something out: it has to cover less, or tell less of it. The next two functions
+// see to that.
 
 // With more pages than an answer holds, the pages are made longer. They then match none of the client's own,
 // and it asks for the ids on each.
@@ -138,7 +141,7 @@ Reading<TextMessageIdToLastModifiedResponse> messageIdsAndTimes(TextMessageIdToL
         request.requestId(), request.roomId(), request.textMessageIdRange(), context);
 }
 
-// Those in the rooms of the user. A request can name a million, so they are picked out part by part.
+// Picks out the ids of messages in the user's rooms, part by part, since a request can name a million.
 LongWork<QList<qint64>> readableIds(FlatSet<qint64> askedIds, RequestContext context)
 {
     constexpr qsizetype IdsInPart = 10'000;
@@ -156,7 +159,7 @@ LongWork<QList<qint64>> readableIds(FlatSet<qint64> askedIds, RequestContext con
     co_return ids;
 }
 
-// As many of them as an answer holds.
+// Gives as many of the messages as an answer holds. The client asks again for the rest.
 Reading<TextMessagesResponse> messagesByIds(TextMessagesRequest request, RequestContext context)
 {
     const TextMessageEngine* engine = context.engine()->textMessageEngine();
@@ -170,7 +173,7 @@ Reading<TextMessagesResponse> messagesByIds(TextMessagesRequest request, Request
     for (const qint64 id : ids) {
         const TextMessage message = engine->findTextMessageByTextMessageId(id);
         const qsizetype size = message.serializedSize();
-        if (message.isNull() || AnswerBudget::canNeverHold(size))
+        if (message.isNull() || budget.canNeverHold(size))
             continue;
         if (!budget.take(size))
             break;
@@ -179,8 +182,8 @@ Reading<TextMessagesResponse> messagesByIds(TextMessagesRequest request, Request
     }
     if (const qsizetype leftOut = ids.size() - messages.size())
         qWarning() << leftOut << "TextMessages were not serialized due to buffer overflow.";
-    co_return TextMessagesResponse(request.requestId(),
-                                   engine->broughtUpToDate(std::move(messages), context.userId()));
+    co_return TextMessagesResponse(
+        request.requestId(), TextMessageSet(engine->broughtUpToDate(std::move(messages), context.userId())));
 }
 
 Reading<AttachmentSummaryChecksumsResponse>
@@ -216,7 +219,7 @@ AttachmentsResponse attachmentsByIds(const AttachmentsRequest& request, const Re
     for (const qint64 id : request.attachmentIds()) {
         const Attachment attachment = context.engine()->attachmentEngine()->findAttachmentByAttachmentId(id);
         const qsizetype size = AnswerBudget::sizeOf(attachment);
-        if (AnswerBudget::canNeverHold(size))
+        if (budget.canNeverHold(size))
             continue;
         if (!budget.take(size))
             break;

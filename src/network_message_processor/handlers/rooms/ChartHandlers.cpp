@@ -8,8 +8,8 @@
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/rooms/UsersToRoomsCharts.h"
 #include "network_message_processor/gate/GateRules.h"
-#include "network_message_processor/handlers/AnswerBudget.h"
 #include "network_message_processor/handlers/Families.h"
+#include "network_message_processor/handlers/WithinFrame.h"
 
 namespace handlers {
 namespace {
@@ -38,26 +38,33 @@ Reading<UsersToRoomsChartResponse> usersToRoomsChart(UsersToRoomsChartRequest re
     co_return UsersToRoomsChartResponse(request.requestId(), isCurrent ? UsersToRoomsChart() : chart);
 }
 
-// Only the requester's own rooms, each with all its members.
-RoomsByRoomIdsResponse roomsByRoomIds(const RoomsByRoomIdsRequest& request, const RequestContext& context)
+// Only the requester's own rooms, each with all its members. First it is found out how many fit, in slices,
+// and then they are taken as they are at that moment.
+LongWork<RoomsByRoomIdsResponse> roomsWithin(AnswerBudget* budget, RoomsByRoomIdsRequest request,
+                                             RequestContext context)
 {
+    const RoomEngine* rooms = context.engine()->roomEngine();
     const UserToRoomRelationEngine* memberships = context.engine()->userToRoomRelationEngine();
-    const FlatSet<qint64> roomIds =
-        memberships->roomIdsByUserId(context.userId()).intersected(request.roomIds());
-
-    AnswerBudget budget;
-    RoomSet rooms;
-    QList<UserToRoomRelation> allMembers;
-    for (const Room& room : context.engine()->roomEngine()->roomsByRoomIds(roomIds)) {
-        const UserToRoomRelationSet members = memberships->userToRoomRelationsByRoomId(room.m_roomId);
-        const qsizetype size = AnswerBudget::sizeOf(room) + AnswerBudget::sizeOfAll(members);
-        // A room of over 20,000 members goes alone. Memberships are so alike that it fits once compressed.
-        if (!budget.take(std::min(size, AnswerBudget::Total)))
+    QList<qint64> ids;
+    for (const qint64 id : memberships->roomIdsByUserId(context.userId()).intersected(request.roomIds())) {
+        const qsizetype size = AnswerBudget::sizeOf(rooms->findRoomByRoomId(id))
+                               + AnswerBudget::sizeOfAll(memberships->userToRoomRelationsByRoomId(id));
+        // One that fits no answer goes alone. Its client is then told of the failure.
+        if (!budget->take(std::min(size, budget->total())))
             break;
-        rooms.insert(room);
-        allMembers.append(members.toList());
+        ids.append(id);
+        co_await giveWay();
     }
-    return RoomsByRoomIdsResponse(request.requestId(), rooms, UserToRoomRelationSet(std::move(allMembers)));
+    const FlatSet<qint64> fittingIds =
+        memberships->roomIdsByUserId(context.userId()).intersected(FlatSet<qint64>(ids));
+    co_return RoomsByRoomIdsResponse(request.requestId(), rooms->roomsByRoomIds(fittingIds),
+                                     memberships->userToRoomRelationsByRoomIds(fittingIds));
+}
+
+Reading<RoomsByRoomIdsResponse> roomsByRoomIds(RoomsByRoomIdsRequest request, RequestContext context)
+{
+    return withinFrame<RoomsByRoomIdsResponse>(
+        context, [=](AnswerBudget* budget) { return roomsWithin(budget, request, context); });
 }
 
 } // namespace

@@ -44,8 +44,11 @@ void answer(Reply<Response>& reply, const Response& response)
 // A client of another version is told so and served all the same: whether to go on is his decision.
 void handshake(const HandshakeRequest& request, const RequestContext& context, Reply<HandshakeResponse> reply)
 {
-    if (TcpConnection* connection = context.findRequesterConnection())
+    if (TcpConnection* connection = context.findRequesterConnection()) {
         connection->setClientProtocolVersion(request.clientProtocolVersion());
+        connection->setReadsCompressed(
+            request.networkMessageTypesSupportedByClient().contains(NetworkMessageType::CompressionMark));
+    }
     answer(reply, HandshakeResponse(
                       request.requestId(), checkProtocolVersion(request.clientProtocolVersion()),
                       MinProtocolVersion, MaxProtocolVersion, /*redirectHostPort=*/HostPort(),

@@ -135,8 +135,9 @@ void admit(const User& user, const LoginRequest& request, const RequestContext& 
     sessions->limitUnusedSessions(user.m_userId, request.clientType());
 }
 
-// For as long as it lives, a client is told UnknownError if the database throws. Otherwise it comes too late
-// to count.
+// Refuses the login with UnknownError when it is destroyed, for the case that the database has thrown. In all
+// others the client has been answered by then, or somebody else has taken the reply over, and this changes
+// nothing.
 auto lastResort(const LoginRequest& request, const RequestContext& context, Reply<LoginResponse>& reply)
 {
     return qScopeGuard([&] { refuse(reply, LoginResponseStatus::UnknownError, request, context); });

@@ -15,7 +15,7 @@ namespace handlers {
 namespace {
 
 // A token stands for one device, so the user's other sessions with it are stale. An empty one is no
-// exception. Only one that is ending has no say any more: the device may have logged in again.
+// exception. But a session that is ending itself ends no others: the device may have logged in again.
 SetClientDeviceTokenResponse setClientDeviceToken(const SetClientDeviceTokenRequest& request,
                                                   const RequestContext& context)
 {

@@ -19,7 +19,8 @@
 namespace handlers {
 namespace {
 
-// An entry is never cut in two: nobody is left without his rooms by a failure.
+// A user and his rooms are written in one slice, so that no failure leaves him without them. This bounds how
+// long it takes.
 constexpr qsizetype MaxRoomsOfAnEntry = 10'000;
 
 constexpr int RandomPasswordByteCount = 16;
@@ -46,7 +47,7 @@ bool isHolderOfNameBeingDeleted(const UserToImport& entry, const Engine* engine)
                   == UserStatus::DeletionInProgress;
 }
 
-// Without one, the account gets a password that nobody learns.
+// An account without a password in the list gets one that nobody learns.
 QString passwordOf(const UserToImport& entry)
 {
     const QString password = entry.m_password.trimmed();

@@ -75,7 +75,8 @@ void registerUser(const UserSelfRegistrationRequest& request, const RequestConte
 
 HandlerRows selfRegistrationRows()
 {
-    // The only one of its kind that the gate admits too, should anybody ask.
+    // Requests that are served before login have no rule, and the gate refuses them to whoever asks it alone.
+    // This one it admits.
     HandlerRow nameCheck = beforeLogin(isUserNameAvailable);
     nameCheck.m_rule = gate::always;
 

@@ -6,40 +6,47 @@
 #include "model/users/UserList.h"
 #include "model/users/UserSearchFilter.h"
 #include "network_message_processor/gate/GateRules.h"
-#include "network_message_processor/handlers/AnswerBudget.h"
 #include "network_message_processor/handlers/Families.h"
+#include "network_message_processor/handlers/WithinFrame.h"
 
 namespace handlers {
 namespace {
 
 constexpr int MaxSearchResultCount = 10;
 
-// As many of them as fit into an answer.
 QList<User> asShownToRequester(QList<User> users, const RequestContext& context)
 {
     UserList found(std::move(users));
     found.clearPasswordHashesForAllUsers();
     if (maySeeOtherUsersPersonalDetails(Asker(context.userId(), context.engine())).isDenied())
         found.clearPersonalDetailsForAllUsers({context.userId()});
-
-    AnswerBudget budget;
-    QList<User> shown;
-    for (const User& user : found.toList()) {
-        const qsizetype size = AnswerBudget::sizeOf(user);
-        if (AnswerBudget::canNeverHold(size))
-            qWarning() << "User is too large to be sent:" << user.m_userId;
-        else if (budget.take(size))
-            shown.append(user);
-        else
-            break;
-    }
-    return shown;
+    return found.toList();
 }
 
-UsersByUserIdsResponse usersByUserIds(const UsersByUserIdsRequest& request, const RequestContext& context)
+// First it is found out how many fit, in slices, and then they are taken as they are at that moment.
+LongWork<UsersByUserIdsResponse> usersWithin(AnswerBudget* budget, UsersByUserIdsRequest request,
+                                             RequestContext context)
 {
-    const UserSet found = context.engine()->userEngine()->usersByUserIds(request.userIds());
-    return UsersByUserIdsResponse(request.requestId(), UserSet(asShownToRequester(found.toList(), context)));
+    const UserEngine* users = context.engine()->userEngine();
+    QList<qint64> ids;
+    for (const qint64 id : users->usersByUserIds(request.userIds()).userIds()) {
+        const qsizetype size = AnswerBudget::sizeOf(users->findUserByUserId(id));
+        if (budget->canNeverHold(size))
+            qWarning() << "User is too large to be sent:" << id;
+        else if (budget->take(size))
+            ids.append(id);
+        else
+            break;
+        co_await giveWay();
+    }
+    co_return UsersByUserIdsResponse(
+        request.requestId(), UserSet(asShownToRequester(users->usersByUserIds(ids).toList(), context)));
+}
+
+Reading<UsersByUserIdsResponse> usersByUserIds(UsersByUserIdsRequest request, RequestContext context)
+{
+    return withinFrame<UsersByUserIdsResponse>(
+        context, [=](AnswerBudget* budget) { return usersWithin(budget, request, context); });
 }
 
 SearchUserResponse searchUsers(const SearchUserRequest& request, const RequestContext& context)
