@@ -2,7 +2,6 @@
 #pragma once
 
 #include "model/settings/ServerProperty.h"
-#include "model/settings/ServerPropertyType.h"
 
 class ServerPropertyDao
 {

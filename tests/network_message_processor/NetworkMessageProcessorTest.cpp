@@ -191,6 +191,17 @@ TEST_F(Dispatch, tellsAWaitingCallerWhenTheServerGoesFirst)
               "QString RequestResult[m_response=nullptr, m_errorText=Internal server error.]");
 }
 
+TEST(HandlerTable, hasARowForEveryRequestButThoseForTelemetry)
+{
+    QStringList withoutRow;
+    for (const qint16 code : NetworkMessageType::all()) {
+        const NetworkMessageType type = NetworkMessageType::fromInt(code);
+        if (type.name().endsWith("Request") && !HandlerTable::global().find(type))
+            withoutRow.append(type.name());
+    }
+    EXPECT_EQ(withoutRow, (QStringList{"TelemetrySnapshotsRequest", "SetTelemetryEventsEnabledRequest"}));
+}
+
 TEST(HandlerTableDeathTest, takesNoSecondRowForAType)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");

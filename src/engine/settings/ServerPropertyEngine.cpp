@@ -45,7 +45,7 @@ void ServerPropertyEngine::setServerProperty(const ServerProperty& property)
 }
 
 // clang-format off
-#define DEFINE_SETTING(T, getter, Name)                                                                      \
+#define DEFINE_SETTING(code, Name, getter, T)                                                                \
     T ServerPropertyEngine::getter() const                                                                   \
     {                                                                                                        \
         return read(ServerPropertyType::Name, &ServerProperty::to##Name);                                    \
@@ -55,29 +55,12 @@ void ServerPropertyEngine::setServerProperty(const ServerProperty& property)
         setServerProperty(ServerProperty::from##Name(value));                                                \
     }
 
-DEFINE_SETTING(GlobalPermissions,               basicGlobalPermissions,          BasicGlobalPermissions)
-DEFINE_SETTING(RoomPermissions,                 basicPublicRoomPermissions,      BasicPublicRoomPermissions)
-DEFINE_SETTING(RoomPermissions,                 basicPrivateRoomPermissions,     BasicPrivateRoomPermissions)
-DEFINE_SETTING(WebApiAccessTokens,              webApiAccessTokens,              WebApiAccessTokens)
-DEFINE_SETTING(ServerPushNotificationOptions,   serverPushNotificationOptions,   ServerPushNotificationOptions)
-DEFINE_SETTING(DirectoryServerOptions,          directoryServerOptions,          DirectoryServerOptions)
-DEFINE_SETTING(SmtpServerOptions,               smtpServerOptions,               SmtpServerOptions)
-DEFINE_SETTING(UserSelfRegistrationOptions,     userSelfRegistrationOptions,     UserSelfRegistrationOptions)
-DEFINE_SETTING(SelfSignedSslCertificateOptions, selfSignedSslCertificateOptions, SelfSignedSslCertificateOptions)
-DEFINE_SETTING(WebClientOptions,                webClientOptions,                WebClientOptions)
+SERVER_PROPERTIES(DEFINE_SETTING)
 // clang-format on
 
 QByteArray ServerPropertyEngine::serverId()
 {
-    QByteArray id = read(ServerPropertyType::ServerId, &ServerProperty::toServerId);
-    if (id.isEmpty()) {
-        id = RandomUtil::randomByteArray(ServerIdSize);
-        setServerId(id);
-    }
-    return id;
-}
-
-void ServerPropertyEngine::setServerId(const QByteArray& serverId)
-{
-    setServerProperty(ServerProperty::fromServerId(serverId));
+    if (storedServerId().isEmpty())
+        setServerId(RandomUtil::randomByteArray(ServerIdSize));
+    return storedServerId();
 }

@@ -14,42 +14,19 @@ class ServerPropertyEngine : public SubEngine
 public:
     using SubEngine::SubEngine;
 
-    GlobalPermissions basicGlobalPermissions() const;
-    void setBasicGlobalPermissions(const GlobalPermissions& permissions);
-
-    RoomPermissions basicPublicRoomPermissions() const;
-    void setBasicPublicRoomPermissions(const RoomPermissions& permissions);
-
-    RoomPermissions basicPrivateRoomPermissions() const;
-    void setBasicPrivateRoomPermissions(const RoomPermissions& permissions);
-
-    WebApiAccessTokens webApiAccessTokens() const;
-    void setWebApiAccessTokens(const WebApiAccessTokens& tokens);
-
-    ServerPushNotificationOptions serverPushNotificationOptions() const;
-    void setServerPushNotificationOptions(const ServerPushNotificationOptions& options);
-
-    DirectoryServerOptions directoryServerOptions() const;
-    void setDirectoryServerOptions(const DirectoryServerOptions& options);
-
-    SmtpServerOptions smtpServerOptions() const;
-    void setSmtpServerOptions(const SmtpServerOptions& options);
-
-    UserSelfRegistrationOptions userSelfRegistrationOptions() const;
-    void setUserSelfRegistrationOptions(const UserSelfRegistrationOptions& options);
-
-    // Made and stored when there is none.
+    // The storedServerId. When there is none yet, one is made and stored.
     QByteArray serverId();
-    void setServerId(const QByteArray& serverId);
-
-    // Null until it is set.
-    SelfSignedSslCertificateOptions selfSignedSslCertificateOptions() const;
-    void setSelfSignedSslCertificateOptions(const SelfSignedSslCertificateOptions& options);
-
-    WebClientOptions webClientOptions() const;
-    void setWebClientOptions(const WebClientOptions& options);
 
     void forgetKeptAnswers() { m_valueByType.clear(); }
+
+    // For each row of SERVER_PROPERTIES, smtpServerOptions and setSmtpServerOptions and so on.
+    // clang-format off
+#define SETTING_FUNCTIONS(code, Name, getter, T)                                                             \
+    T getter() const;                                                                                        \
+    void set##Name(const T& value);
+    SERVER_PROPERTIES(SETTING_FUNCTIONS)
+#undef SETTING_FUNCTIONS
+    // clang-format on
 
 private:
     template<class T>

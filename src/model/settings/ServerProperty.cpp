@@ -35,15 +35,18 @@ T valueOf(const ServerProperty& property, ServerPropertyType type)
 } // namespace
 
 // clang-format off
-#define DEFINE_FUNCTIONS(Name, T)                                                                            \
+#define DEFINE_FUNCTIONS(code, Name, getter, T)                                                              \
     ServerProperty ServerProperty::from##Name(const T& value)                                                \
     {                                                                                                        \
         return of(ServerPropertyType::Name, encode(value));                                                  \
     }                                                                                                        \
     T ServerProperty::to##Name() const { return valueOf<T>(*this, ServerPropertyType::Name); }
 
-#define NORMALISE(Name, T) case ServerPropertyType::Name: return from##Name(decode<T>(data));
-#define PRINT(Name, T)     case ServerPropertyType::Name: return text.append(LOG_PAIR(to##Name())).toString();
+#define NORMALISE(code, Name, getter, T)                                                                     \
+    case ServerPropertyType::Name: return from##Name(decode<T>(data));
+
+#define PRINT(code, Name, getter, T)                                                                         \
+    case ServerPropertyType::Name: return text.append(LOG_PAIR(to##Name())).toString();
 
 SERVER_PROPERTIES(DEFINE_FUNCTIONS)
 // clang-format on

@@ -43,7 +43,7 @@ EngineEventHandler::EngineEventHandler(const ServerDelays& delays, const Engine*
       m_dataSync(delays, engine, select),
       m_readMarks(delays.joinedReadMarksMs, engine->commitQueue(), select),
       m_deletedMessages(engine->commitQueue(), select, &m_readMarks),
-      m_serverPropertyHandler(engine, sessions, select)
+      m_serverPropertyHandler(sessions, select)
 {
     connect(m_engine, &Engine::engineEvent, this, &EngineEventHandler::onEngineEvent);
 }

@@ -3,45 +3,50 @@
 #include "client_server_protocol/messages/Permissions.h"
 #include "client_server_protocol/messages/PushNotifications.h"
 #include "client_server_protocol/messages/ServerOptions.h"
-#include "engine/Engine.h"
 #include "engine/EngineEvents.h"
-#include "engine/settings/ServerPropertyEngine.h"
 #include "model/settings/WithoutSecret.h"
 #include "server/sessions/UserSessionPool.h"
 
 using namespace client_server_protocol;
 
+// There is no default: the compiler asks for the case of a new setting.
 void ServerPropertyChangedEngineEventHandler::handle(const ServerPropertyChangedEngineEvent& event) const
 {
-    const ServerPropertyEngine* current = m_engine->serverPropertyEngine();
     const ServerProperty& property = event.serverProperty();
     switch (property.m_type.value()) {
     case ServerPropertyType::BasicGlobalPermissions:
-        return sendToAllUsers(BasicGlobalPermissionsChangedEvent(current->basicGlobalPermissions()));
+        return sendToAllUsers(BasicGlobalPermissionsChangedEvent(property.toBasicGlobalPermissions()));
     case ServerPropertyType::BasicPublicRoomPermissions:
-        return sendToAllUsers(BasicPublicRoomPermissionsChangedEvent(current->basicPublicRoomPermissions()));
+        return sendToAllUsers(
+            BasicPublicRoomPermissionsChangedEvent(property.toBasicPublicRoomPermissions()));
     case ServerPropertyType::BasicPrivateRoomPermissions:
         return sendToAllUsers(
-            BasicPrivateRoomPermissionsChangedEvent(current->basicPrivateRoomPermissions()));
+            BasicPrivateRoomPermissionsChangedEvent(property.toBasicPrivateRoomPermissions()));
+
     case ServerPropertyType::ServerPushNotificationOptions:
-        return handlePushOptions(event.oldServerProperty().toServerPushNotificationOptions());
+        return handlePushOptions(property.toServerPushNotificationOptions(),
+                                 event.oldServerProperty().toServerPushNotificationOptions());
     case ServerPropertyType::DirectoryServerOptions:
         return sendToAdminsOnly(
-            DirectoryServerOptionsChangedEvent(withoutSecret(current->directoryServerOptions())));
+            DirectoryServerOptionsChangedEvent(withoutSecret(property.toDirectoryServerOptions())));
     case ServerPropertyType::SmtpServerOptions:
         return sendToAdminsOnly(SmtpServerOptionsChangedEvent(property.toSmtpServerOptions()));
     case ServerPropertyType::WebClientOptions:
         return sendToAdminsOnly(WebClientOptionsChangedEvent(property.toWebClientOptions()));
-    default:
+
+    // No client is told of these.
+    case ServerPropertyType::Undefined:
+    case ServerPropertyType::WebApiAccessTokens:
+    case ServerPropertyType::UserSelfRegistrationOptions:
+    case ServerPropertyType::ServerId:
+    case ServerPropertyType::SelfSignedSslCertificateOptions:
         return;
     }
 }
 
 void ServerPropertyChangedEngineEventHandler::handlePushOptions(
-    const ServerPushNotificationOptions& oldOptions) const
+    const ServerPushNotificationOptions& options, const ServerPushNotificationOptions& oldOptions) const
 {
-    const ServerPushNotificationOptions options =
-        m_engine->serverPropertyEngine()->serverPushNotificationOptions();
     if (options != oldOptions)
         sendToAdminsOnly(ServerPushNotificationOptionsChangedEvent(withoutSecret(options)));
 

@@ -10,10 +10,8 @@ struct ServerPushNotificationOptions;
 class ServerPropertyChangedEngineEventHandler
 {
 public:
-    ServerPropertyChangedEngineEventHandler(const Engine* engine, const UserSessionPool* sessions,
-                                            const ConnectionSelector* select)
-        : m_engine(engine),
-          m_sessions(sessions),
+    ServerPropertyChangedEngineEventHandler(const UserSessionPool* sessions, const ConnectionSelector* select)
+        : m_sessions(sessions),
           m_select(select)
     {
     }
@@ -21,12 +19,12 @@ public:
     void handle(const ServerPropertyChangedEngineEvent& event) const;
 
 private:
-    void handlePushOptions(const ServerPushNotificationOptions& oldOptions) const;
+    void handlePushOptions(const ServerPushNotificationOptions& options,
+                           const ServerPushNotificationOptions& oldOptions) const;
     void sendToAllUsers(const client_server_protocol::NetworkMessage& message) const;
     void sendToAdminsOnly(const client_server_protocol::NetworkMessage& message) const;
     void deleteInactiveAndroidSessions() const;
 
-    const Engine* const m_engine;
     const UserSessionPool* const m_sessions;
     const ConnectionSelector* const m_select;
 };
