@@ -1,4 +1,4 @@
-#include "ConversationFixture.h"
+#include "../ConversationFixture.h"
 
 #include "client_server_protocol/messages/Pings.h"
 #include "support/storage/Entities.h"
