@@ -238,14 +238,14 @@ inline long_work::Wait pauseFor(int ms)
     return long_work::Wait(LongWorkRun::Until::PauseHasEnded, ms);
 }
 
-// What somebody else finds out meanwhile, who gets a function that receives it. If he drops that uncalled, the
-// work ends. Unless the requester may go on, his next messages wait, so to him the answer comes at once.
+// What somebody else finds out meanwhile, who gets a function that receives it. If he drops that uncalled,
+// the work ends. Unless the requester may go on, his next messages wait, so to him the answer comes at once.
 //
 //     auto isWritten = answerOf<bool>([=](const auto& receive) { storage->write(bytes, receive); });
 //     if (co_await isWritten)
 template<class T>
 long_work::Answer<T> answerOf(typename long_work::Answer<T>::Ask ask,
-                             LongWorkRun::Requester requester = LongWorkRun::Requester::Waits)
+                              LongWorkRun::Requester requester = LongWorkRun::Requester::Waits)
 {
     return {std::move(ask), requester};
 }
