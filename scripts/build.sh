@@ -13,10 +13,11 @@ server_packages=(
     libcurl4-openssl-dev libldap-dev
 )
 
-# With the peers that the tests start. None of these brings a service with it.
+# With the peers that the tests start, and the check of the format. None of these brings a service with it.
 test_packages=(
     libgtest-dev libgmock-dev libbenchmark-dev
     python3-aiosmtpd ldap-utils
+    clang-format
 )
 command -v node >/dev/null || test_packages+=(nodejs)
 

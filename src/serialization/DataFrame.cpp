@@ -27,7 +27,8 @@ constexpr std::array<quint32, ChecksumBlockSize + 1> checksumWeights = [] {
 
 // h = h * 31 + byte, the bytes taken as signed. A block at a time, no product waits for the one before it.
 // Every byte of every file passes here, so it is compiled a second time for processors with wider registers.
-#ifdef __x86_64__
+// The choice is made before the thread sanitizer is ready for it.
+#if defined(__x86_64__) && !defined(__SANITIZE_THREAD__)
 [[gnu::target_clones("avx2", "default")]]
 #endif
 quint32

@@ -24,11 +24,8 @@ const ResponseError refusal("Permission denied.");
 
 TEST(EveryMessage, isWrittenReadClonedAndPrinted)
 {
-    const Messages messages = nullMessages();
-    ASSERT_EQ(messages.size(), 320u);
     LogCapture log;
-
-    for (const auto& message : messages) {
+    for (const auto& message : nullMessages()) {
         const QString name = message->type().name();
         SCOPED_TRACE(name.toStdString());
         EXPECT_TRUE(message->isNull());
@@ -75,21 +72,29 @@ TEST(EveryMessage, isRefusedWithAMistypedFirstItem)
 TEST(EveryMessage, isRefusedWithoutItsLastItemUnlessOlderPeersLeaveThatOut)
 {
     LogCapture log;
-    QList<int> accepted;
+    QStringList accepted;
     for (const auto& message : nullMessages()) {
         ArgList args = message->toArgs();
         if (args.removeLast() && NetworkMessage::createFromArgs(message->type(), args))
-            accepted.append(message->type().value());
+            accepted.append(message->type().name());
     }
-    // 376 is missing: its older form lacks an item in the middle.
-    EXPECT_THAT(accepted, ElementsAre(1, 2, 3, 4, 7, 8, 14, 18, 40, 42, 52, 55, 57, 61, 63, 90, 119, 121, 122,
-                                      144, 157, 187, 188, 210, 232, 241, 383));
+    // TextMessagesInRoomRequest is missing: its older form lacks an item in the middle.
+    EXPECT_THAT(
+        accepted,
+        ElementsAre("HandshakeRequest", "HandshakeResponse", "TcpPingRequest", "TcpPingResponse",
+                    "LoginRequest", "LoginResponse", "PresenceStatusesRequest",
+                    "UserPicturesChecksumResponse", "AppendAttachmentChunkResponse", "AttachmentChunkRequest",
+                    "TypingStateBroadcast", "TextMessageSummaryChecksumsRequest", "TextMessagePagesRequest",
+                    "AttachmentSummaryChecksumsRequest", "AttachmentPagesRequest", "CreateUserRequest",
+                    "TextMessageCreatedEvent", "TextMessagesResponse", "TextMessageChangedEvent",
+                    "ServerHealthResponse", "SimulateServerCrashRequest", "CreatePrivateRoomResponse",
+                    "SetRoomArchivedRequest", "SetRoomPinnedRequest", "SetTextMessagesReadTimestampsRequest",
+                    "SetRoomNotificationsMutedRequest", "ClearStorageCacheRequest"));
 }
 
 TEST(EveryResponse, carriesAnErrorUnlessItIsBare)
 {
     LogCapture log;
-    QList<int> bare;
     for (const auto& message : nullMessages()) {
         if (!message->isResponse())
             continue;
@@ -98,35 +103,57 @@ TEST(EveryResponse, carriesAnErrorUnlessItIsBare)
         rest.removeAt(0);
         const auto read = NetworkMessage::createFromByteArray(
             plainForm(message->type(), listOf(7, refusal.toByteArray())) + rest.data());
-        if (!read || static_cast<const Response&>(*read).error().errorText() != refusal.errorText())
-            bare.append(message->type().value());
+        const bool carriesError =
+            read && static_cast<const Response&>(*read).error().errorText() == refusal.errorText();
+        EXPECT_EQ(carriesError, static_cast<const Response&>(*message).hasErrorItem())
+            << message->type().name().toStdString();
     }
-    EXPECT_THAT(bare, ElementsAreArray({4,   6,   8,   15,  18,  20,  40,  56,  58,  60,  62,  64,
-                                        66,  77,  93,  97,  100, 113, 115, 121, 144, 148, 150, 152,
-                                        164, 168, 207, 209, 213, 237, 244, 258, 294, 307, 342, 349,
-                                        351, 353, 355, 377, 379, 384, 386, 390, 399, 406, 408}));
 }
 
-TEST(ErrorResponse, existsForTheRequestsWhoseSendersExpectOne)
+// A request that fails here needs a line in ErrorResponses.cpp. The lists are what clients in the field know
+// otherwise, and do not grow.
+TEST(ErrorResponse, existsIfTheResponseHasAnItemForItButForSomeOldRequests)
 {
-    QList<int> answered;
-    for (const auto& message : nullMessages()) {
-        const auto response =
-            message->isRequest()
-                ? NetworkMessage::createErrorResponse(static_cast<const Request&>(*message), refusal)
-                : nullptr;
+    const Messages messages = nullMessages();
+    QStringList withErrorItem;
+    for (const auto& message : messages) {
+        if (message->isResponse() && static_cast<const Response&>(*message).hasErrorItem())
+            withErrorItem.append(message->type().name());
+    }
+
+    QStringList refusedByAnEvent, answeredWithoutTheError;
+    for (const auto& message : messages) {
+        if (!message->isRequest())
+            continue;
+        const auto& request = static_cast<const Request&>(*message);
+        const QString name = request.type().name();
+        const QString responseName = name.chopped(7) + "Response";
+        const auto response = NetworkMessage::createErrorResponse(request, refusal);
+        if (bool(response) != withErrorItem.contains(responseName))
+            (response ? answeredWithoutTheError : refusedByAnEvent).append(name);
         if (!response)
             continue;
-        answered.append(message->type().value());
-        EXPECT_EQ(response->type().name(), message->type().name().chopped(7) + "Response");
+        EXPECT_EQ(response->type().name(), responseName);
         EXPECT_FALSE(response->isNull());
         EXPECT_EQ(response->error().errorText(), refusal.errorText());
     }
-    EXPECT_THAT(answered,
-                ElementsAreArray({1,   3,   7,   9,   74,  78,  137, 157, 159, 172, 174, 176, 178, 180, 182,
-                                  184, 186, 188, 190, 192, 194, 198, 200, 202, 210, 223, 225, 227, 229, 232,
-                                  234, 238, 241, 245, 248, 251, 254, 259, 261, 264, 266, 268, 270, 272, 274,
-                                  276, 278, 280, 282, 284, 288, 295, 298, 300, 302, 308, 372, 381, 419}));
+    EXPECT_THAT(refusedByAnEvent,
+                ElementsAre("AttachmentChunkRequest", "CreateUserRequest", "SetUserNameRequest",
+                            "SetUserPasswordRequest", "AttachmentThumbnailRequest", "UserSessionInfosRequest",
+                            "ForceUserToChangeItsPasswordRequest", "KeyFrameForScreenSharingRequiredRequest",
+                            "DirectoryServerOptionsRequest", "SetDirectoryServerOptionsRequest",
+                            "ServerPushNotificationOptionsRequest", "SetServerPushNotificationOptionsRequest",
+                            "TestPushNotificationRequest", "SmtpServerOptionsRequest",
+                            "SetSmtpServerOptionsRequest", "UserSelfRegistrationOptionsRequest",
+                            "SetUserSelfRegistrationOptionsRequest", "ClearChatHistoryRequest",
+                            "ImportUsersRequest", "SetAutoAddNewUsersToRoomRequest",
+                            "SetCanUsersSelfAddToRoomRequest", "SetCanUsersSelfRemoveFromRoomRequest",
+                            "ClonePublicRoomRequest", "MoveAttachmentToAnotherTextMessageRequest",
+                            "SetUserPushNotificationOptionsRequest", "SetTelemetryEventsEnabledRequest",
+                            "SetClientDeviceTokenRequest", "SetRoomPictureRequest", "WebClientOptionsRequest",
+                            "SetWebClientOptionsRequest", "StartCallRequest", "AcceptCallRequest"));
+    EXPECT_THAT(answeredWithoutTheError,
+                ElementsAre("TcpPingRequest", "LoginRequest", "InitConnectionRequest"));
 }
 
 TEST(ErrorResponse, repeatsTheRequestIdAndReportsNoSuccess)

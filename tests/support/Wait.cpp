@@ -14,6 +14,12 @@ void runEvents(QEventLoop::ProcessEventsFlags flags)
 
 } // namespace
 
+int patienceMs()
+{
+    static const int ms = qEnvironmentVariableIntValue("TARNEL_TEST_PATIENCE_MS");
+    return ms > 0 ? ms : 120'000;
+}
+
 bool waitUntil(const std::function<bool()>& condition, int timeoutMs)
 {
     // Another thread or process may make the condition true without sending an event.

@@ -2,9 +2,12 @@
 
 #include <functional>
 
+// How long to wait for what should come: only a test that fails takes so long. Two minutes, or what the
+// environment variable TARNEL_TEST_PATIENCE_MS says.
+int patienceMs();
+
 // Runs the event loop, deferred deletions included, until the condition holds. False when the time is up.
-// The limit is generous, since it only passes when a test fails.
-[[nodiscard]] bool waitUntil(const std::function<bool()>& condition, int timeoutMs = 120'000);
+[[nodiscard]] bool waitUntil(const std::function<bool()>& condition, int timeoutMs = patienceMs());
 
 // One pass of the event loop: zero-delay timers, queued calls, deferred deletions.
 void runPendingEvents();

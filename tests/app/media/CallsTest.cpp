@@ -80,7 +80,8 @@ TEST_F(Calls, goOnThroughTheRenewalOfTheCertificate)
     ASSERT_TRUE(certificate.open(QFile::Append));
     ASSERT_TRUE(
         certificate.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
-    ASSERT_TRUE(waitUntil([&] { return program.output().count("SSL certificate loaded successfully") == 2; }));
+    ASSERT_TRUE(
+        waitUntil([&] { return program.output().count("SSL certificate loaded successfully") == 2; }));
 
     logIn(Cat).switchOn({Lobby});
     EXPECT_EQ(whoHears(anns), "bob cat2");

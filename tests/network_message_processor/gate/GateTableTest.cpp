@@ -9,16 +9,104 @@ namespace {
 using InRoom = RoomPermissions;
 using MessagePointer = std::shared_ptr<const NetworkMessage>;
 
-const FlatSet<int> BeforeLogin = {1, 3, 7, 78, 212, 348, 350, 352, 354};
+// A new request gets its place here, or a row in ruledCases() if what it names decides.
+namespace types {
 
-const FlatSet<int> OpenToAll = {9,   14,  17,  19,  46,  51,  55,  57,  59,  61,  65,  76,
-                                92,  96,  99,  120, 135, 147, 149, 151, 159, 163, 166, 171,
-                                208, 223, 232, 234, 236, 248, 251, 254, 261, 268, 270, 272,
-                                288, 293, 306, 311, 378, 385, 387, 396, 398, 405, 407, 419};
+using enum NetworkMessageType::Value;
+using Types = FlatSet<NetworkMessageType::Value>;
 
-const FlatSet<int> AdminOnlyWithResponse = {157, 238, 259, 295, 300, 308};
-const FlatSet<int> AdminOnlyWithEvent = {90,  105, 143, 257, 304, 319, 321, 329, 331, 334,
-                                         336, 338, 341, 343, 345, 362, 383, 412, 414};
+const Types BeforeLogin = {
+    CheckEmailAddressVerificationCodeRequest,
+    HandshakeRequest,
+    InitConnectionRequest,
+    IsUserNameAvailableRequest,
+    LoginRequest,
+    SendEmailAddressVerificationCodeRequest,
+    TcpPingRequest,
+    UserSelfRegistrationRequest,
+    UserSelfRegistrationRequirementsRequest,
+};
+
+const Types OpenToAll = {
+    AcceptInviteRequest,
+    AttachmentChecksumCalculationProgressBroadcast,
+    AttachmentFileInfoRequest,
+    AttachmentIdToLastModifiedRequest,
+    AttachmentSummaryChecksumsRequest,
+    BasicGlobalPermissionsRequest,
+    BasicPrivateRoomPermissionsRequest,
+    BasicPublicRoomPermissionsRequest,
+    CameraSnapshotBroadcast,
+    DeclineInviteRequest,
+    DeleteUserSessionRequest,
+    EndCallRequest,
+    FirebaseOptionsRequest,
+    KeyFrameForScreenSharingRequiredRequest,
+    LogoutRequest,
+    NotifyScreenSharingFinishedCommand,
+    PingScoresRequest,
+    PingTimesRequest,
+    PresenceStatusesRequest,
+    RemoteUserInputEvent,
+    RoomPictureRequest,
+    RoomPicturesChecksumRequest,
+    RoomsByRoomIdsRequest,
+    SendInviteRequest,
+    SetClientDeviceTokenRequest,
+    SetIdleStateRequest,
+    SetPresenceStatusRequest,
+    SetPushNotificationEncryptionKeyRequest,
+    SetRemoteControlEnabledRequest,
+    SetTextMessagesReadTimestampsRequest,
+    SetUserIntercomSummaryRequest,
+    SetUserPushNotificationOptionsRequest,
+    SetUserSessionDiagnosticSettingsRequest,
+    SetVoIPDeviceTokenRequest,
+    SvcVideoFrameEventConfirmationCommand,
+    TextMessageBundleRequest,
+    TextMessageIdToLastModifiedRequest,
+    TextMessagePagesRequest,
+    TextMessageSummaryChecksumsRequest,
+    TextMessagesRequest,
+    TransmitSvcVideoFrameRequest,
+    TransmitVideoFrameRequest,
+    UserIntercomSummariesRequest,
+    UserPictureRequest,
+    UserPicturesChecksumRequest,
+    UserThumbnailsRequest,
+    UsersByUserIdsRequest,
+    UsersToRoomsChartRequest,
+};
+
+const Types AdminOnlyWithResponse = {
+    DeleteServerCrashReportsRequest,       SetBasicGlobalPermissionsRequest,
+    SetBasicPrivateRoomPermissionsRequest, SetBasicPublicRoomPermissionsRequest,
+    SetPersonalGlobalPermissionsRequest,   SimulateServerCrashRequest,
+};
+
+const Types AdminOnlyWithEvent = {
+    ClearStorageCacheRequest,
+    CreateUserRequest,
+    DirectoryServerOptionsRequest,
+    ForceUserToChangeItsPasswordRequest,
+    ImportUsersRequest,
+    SendTestEmailRequest,
+    ServerCrashReportsRequest,
+    ServerHealthRequest,
+    ServerPushNotificationOptionsRequest,
+    SetDirectoryServerOptionsRequest,
+    SetServerPushNotificationOptionsRequest,
+    SetSmtpServerOptionsRequest,
+    SetUserNameRequest,
+    SetUserSelfRegistrationOptionsRequest,
+    SetWebClientOptionsRequest,
+    SmtpServerOptionsRequest,
+    TestPushNotificationRequest,
+    UserSelfRegistrationOptionsRequest,
+    WebClientOptionsRequest,
+};
+
+} // namespace types
 
 struct Case
 {
@@ -212,20 +300,20 @@ TEST_F(GateTable, refusesAMemberWithoutThePermissionThatAMessageNeeds)
 
 TEST_F(GateTable, everyOtherTypeIsOpenToAllOrForAdministratorsOrUnexpected)
 {
-    FlatSet<int> elsewhere = BeforeLogin;
+    types::Types elsewhere = types::BeforeLogin;
     for (const Case& row : ruledCases())
         elsewhere.insert(row.message->type().value());
 
     const QString noAdmin = no("Admin rights required");
     for (const MessagePointer& message : oneOfEachType()) {
-        const int code = message->type().value();
-        if (OpenToAll.contains(code)) {
+        const NetworkMessageType::Value type = message->type().value();
+        if (types::OpenToAll.contains(type)) {
             expectAnswers({message, ServerError, {Yes, Yes, Yes, Yes}});
-        } else if (AdminOnlyWithResponse.contains(code)) {
+        } else if (types::AdminOnlyWithResponse.contains(type)) {
             expectAnswers({message, ItsResponse, {noAdmin, noAdmin, noAdmin, Yes}});
-        } else if (AdminOnlyWithEvent.contains(code)) {
+        } else if (types::AdminOnlyWithEvent.contains(type)) {
             expectAnswers({message, ServerError, {noAdmin, noAdmin, noAdmin, Yes}});
-        } else if (!elsewhere.contains(code)) {
+        } else if (!elsewhere.contains(type)) {
             const auto received = NetworkMessage::createFromArgs(message->type(), message->toArgs());
             EXPECT_EQ(refusalOf(Administrator, *message, ServerError),
                       no("PermissionManager: Unexpected NetworkMessage: " + received->toString()));
@@ -237,7 +325,7 @@ TEST_F(GateTable, nothingButTheWayInPassesBeforeLogin)
 {
     TestClient& anonymous = connectClient();
     for (MessagePointer message : oneOfEachType()) {
-        if (BeforeLogin.contains(message->type().value()))
+        if (types::BeforeLogin.contains(message->type().value()))
             continue;
         if (message->as<SetMeetingDateTimeDurationRequest>()) // unreadable without a time
             message = make<SetMeetingDateTimeDurationRequest>(Note, DateTimeDuration::of(1, 1));

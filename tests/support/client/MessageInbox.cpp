@@ -1,8 +1,7 @@
 #include "support/client/MessageInbox.h"
 
+#include "support/Require.h"
 #include "support/Wait.h"
-
-#include <stdexcept>
 
 using namespace client_server_protocol;
 
@@ -24,14 +23,13 @@ std::unique_ptr<NetworkMessage> MessageInbox::waitFor(NetworkMessageType type, c
     if (std::unique_ptr<NetworkMessage> found = takeWhenThere(type, filter))
         return found;
 
-    // The test fails by the exception, and a benchmark ends.
     QString text = QString("No %1 came before %2; messages in the inbox: %3")
                        .arg(type.name(), isClosed() ? "the connection closed" : "the time was up")
                        .arg(m_inbox.size());
     for (size_t i = m_inbox.size() - qMin<size_t>(m_inbox.size(), MaxPrintedMessages); i < m_inbox.size();
          ++i)
         text += "\n    " + m_inbox[i]->toString().left(MaxPrintedLength);
-    throw std::runtime_error(text.toStdString());
+    failTest(text);
 }
 
 std::unique_ptr<NetworkMessage> MessageInbox::takeWhenThere(NetworkMessageType type, const Filter& filter)

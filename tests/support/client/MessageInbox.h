@@ -1,7 +1,7 @@
 // The receiving half of a client in a test. Whatever arrives waits in an inbox until it is taken.
 //
 // All waiting runs the event loop, so the server may live in the same thread. A wait that fails, since the
-// connection is closed or the time is up, throws and so fails the test.
+// connection is closed or the time is up, ends the test.
 #pragma once
 
 #include "client_server_protocol/NetworkMessage.h"

@@ -3,6 +3,7 @@
 #include "client_server_protocol/messages/Pings.h"
 #include "network/NetworkUtil.h"
 #include "support/AnyCertificate.h"
+#include "support/Require.h"
 #include "support/Wait.h"
 
 using namespace client_server_protocol;
@@ -72,8 +73,8 @@ void TestClient::catchUp()
     const auto isAnswer = [&](const NetworkMessage& message) {
         return message.as<TcpPingResponse>()->requestId() == requestId;
     };
-    if (!takeWhenThere(TcpPingResponse::Type, isAnswer) && !isClosed())
-        qFatal("The server does not answer a ping.");
+    require(takeWhenThere(TcpPingResponse::Type, isAnswer) || isClosed(),
+            "The server does not answer a ping.");
 }
 
 void TestClient::stopReading()

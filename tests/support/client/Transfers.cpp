@@ -1,6 +1,7 @@
 #include "support/client/Transfers.h"
 
 #include "common/Sha1.h"
+#include "support/Require.h"
 
 using namespace client_server_protocol;
 
@@ -21,8 +22,7 @@ qint64 beginUpload(TestClient& client, qint64 textMessageId, qint64 fileSize, co
 ChunkError sendChunk(TestClient& client, qint64 attachmentId, qint64 offset, const QByteArray& data)
 {
     const auto response = client.ask<AppendAttachmentChunkRequest>(attachmentId, offset, data);
-    if (response.attachmentId() != attachmentId)
-        qFatal("A chunk has not been answered.");
+    require(response.attachmentId() == attachmentId, "A chunk has not been answered.");
     return response.result();
 }
 
@@ -39,9 +39,10 @@ AttachmentState waitForVerdict(TestClient& client, qint64 attachmentId)
 qint64 upload(TestClient& client, qint64 textMessageId, const QByteArray& content)
 {
     const qint64 attachmentId = beginUpload(client, textMessageId, content);
-    if (sendChunk(client, attachmentId, 0, content) != ChunkError::NoError
-        || waitForVerdict(client, attachmentId) != AttachmentState::ReadyForDownloadFromServerToClient)
-        qFatal("An upload has failed.");
+    require(sendChunk(client, attachmentId, 0, content) == ChunkError::NoError
+                && waitForVerdict(client, attachmentId)
+                       == AttachmentState::ReadyForDownloadFromServerToClient,
+            "An upload has failed.");
     return attachmentId;
 }
 

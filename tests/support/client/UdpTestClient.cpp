@@ -1,6 +1,7 @@
 #include "support/client/UdpTestClient.h"
 
 #include "client_server_protocol/messages/Pings.h"
+#include "support/Require.h"
 #include "support/Wait.h"
 
 #include <QNetworkDatagram>
@@ -69,7 +70,7 @@ void UdpTestClient::catchUp()
         if (waitUntil(isAnswered, PingTimeoutMs))
             return;
     }
-    qFatal("The server does not answer a UDP ping.");
+    failTest("The server does not answer a UDP ping.");
 }
 
 int UdpTestClient::datagramCount()

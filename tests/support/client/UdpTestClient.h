@@ -27,7 +27,7 @@ public:
     QByteArray datagramOf(const NetworkMessage& message);
     QByteArray datagramOf(const QByteArray& messageBytes);
 
-    // The relay has then also dealt with all that was sent before. Ends the program if no answer comes.
+    // The relay has then also dealt with all that was sent before.
     void catchUp() override;
 
     // Of all that have arrived, readable or not. It sends nothing, and so moves no address.

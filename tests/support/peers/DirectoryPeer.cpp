@@ -1,10 +1,9 @@
 #include "support/peers/DirectoryPeer.h"
 
 #include "common/files/FileUtil.h"
+#include "support/Require.h"
 #include "support/Wait.h"
 #include "support/peers/FaultyPeer.h"
-
-#include <stdexcept>
 
 namespace {
 
@@ -52,7 +51,7 @@ DirectoryPeer::DirectoryPeer(const Setup& setup) : m_certificate(setup.m_certifi
     // It cannot choose its ports itself, and another test may take a free one first.
     for (int attempt = 1; !tryToStart(); ++attempt) {
         if (attempt == StartAttempts)
-            throw std::runtime_error("slapd does not start: " + m_slapd->errorOutput().toStdString());
+            failTest("slapd does not start: " + m_slapd->errorOutput());
     }
     change(FirstEntries);
 }
@@ -63,8 +62,8 @@ void DirectoryPeer::writeConfiguration(const Setup& setup) const
         QString(Configuration)
             .arg(SLAPD_ROOT, m_certificate.certificatePath(), m_certificate.keyPath(),
                  QString::number(MaxEntriesAtOnce), setup.m_entriesPerSearch, m_folder.path());
-    if (!FileUtil::writeAll(m_folder.filePath("slapd.conf"), text.toUtf8()))
-        throw std::runtime_error("The configuration of slapd cannot be written");
+    require(FileUtil::writeAll(m_folder.filePath("slapd.conf"), text.toUtf8()),
+            "The configuration of slapd cannot be written.");
 }
 
 bool DirectoryPeer::tryToStart()
@@ -142,7 +141,6 @@ void DirectoryPeer::change(const QString& ldif) const
     tool.start("ldapadd", {"-x", "-H", urlOf("ldap", m_port), "-D", dnOf("root"), "-w", "root-secret"});
     tool.write(ldif.toUtf8());
     tool.closeWriteChannel();
-    if (!tool.waitForFinished(-1) || tool.exitCode() != 0)
-        throw std::runtime_error("The directory refuses a change: "
-                                 + tool.readAllStandardError().toStdString());
+    require(tool.waitForFinished(-1) && tool.exitCode() == 0,
+            "The directory refuses a change: " + tool.readAllStandardError());
 }

@@ -1,11 +1,10 @@
 #include "support/peers/FaultyPeer.h"
 
-#include <stdexcept>
+#include "support/Require.h"
 
 FaultyPeer::FaultyPeer(Fault fault, const QByteArrayList& answers)
 {
-    if (!m_server.listen(QHostAddress::LocalHost))
-        throw std::runtime_error("The faulty peer cannot listen");
+    require(m_server.listen(QHostAddress::LocalHost), "The faulty peer cannot listen.");
 
     QObject::connect(&m_server, &QTcpServer::newConnection, [=, this] {
         ++m_acceptedCount;

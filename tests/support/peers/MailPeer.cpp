@@ -1,12 +1,11 @@
 #include "support/peers/MailPeer.h"
 
+#include "support/Require.h"
 #include "support/Wait.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
-
-#include <stdexcept>
 
 namespace {
 
@@ -34,8 +33,7 @@ MailPeer::MailPeer(Security security, Login login, const QString& certifiedAddre
       m_program("/usr/bin/python3", {MAIL_PEER_SCRIPT, securityArguments[security], loginArguments[login],
                                      m_certificate.certificatePath(), m_certificate.keyPath()})
 {
-    if (!m_program.waitForOutput("\n"))
-        throw std::runtime_error("The mail server does not start: " + m_program.errorOutput().toStdString());
+    require(m_program.waitForOutput("\n"), "The mail server does not start: " + m_program.errorOutput());
     m_port = m_program.output().trimmed().toUShort();
 }
 

@@ -2,22 +2,11 @@
 
 #include "common/files/FileUtil.h"
 #include "network/AesCrypt.h"
+#include "support/Require.h"
 #include "support/Wait.h"
 #include "support/client/TestCertificate.h"
 
 #include <QJsonDocument>
-
-#include <stdexcept>
-
-namespace {
-
-void require(bool hasSucceeded, const char* step)
-{
-    if (!hasSucceeded)
-        throw std::runtime_error(std::string("The push peer did not ") + step);
-}
-
-} // namespace
 
 QJsonObject PeerRequest::json() const
 {
@@ -46,14 +35,15 @@ PushPeer::PushPeer(Trust trust)
     const QString keyPath = m_folder.filePath("key.pem");
     require(FileUtil::writeAll(certificatePath(), certificate.m_certificatePem)
                 && FileUtil::writeAll(keyPath, certificate.m_privateKeyPem),
-            "get its certificate");
+            "The push peer did not get its certificate.");
     if (trust == Trusted)
         certificate.trustInThisProcess();
 
     QObject::connect(&m_process, &QProcess::readyReadStandardOutput, [this] { readLines(); });
     m_process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     m_process.start("node", {PUSH_PEER_SCRIPT, certificatePath(), keyPath});
-    require(m_process.waitForStarted() && waitUntil([this] { return m_port != 0; }), "start");
+    require(m_process.waitForStarted() && waitUntil([this] { return m_port != 0; }),
+            "The push peer did not start.");
 }
 
 PushPeer::~PushPeer()
@@ -95,12 +85,12 @@ void PushPeer::order(const QJsonObject& json)
 {
     m_hasObeyed = false;
     m_process.write(QJsonDocument(json).toJson(QJsonDocument::Compact) + '\n');
-    require(waitUntil([&] { return m_hasObeyed; }), "take an order");
+    require(waitUntil([&] { return m_hasObeyed; }), "The push peer did not take an order.");
 }
 
 QList<PeerRequest> PushPeer::waitForPushes(qsizetype count)
 {
-    require(waitUntil([&] { return m_pushes.size() >= count; }), "get the pushes");
+    require(waitUntil([&] { return m_pushes.size() >= count; }), "The push peer did not get the pushes.");
     const QList<PeerRequest> taken = m_pushes.first(count);
     m_pushes.remove(0, count);
     return taken;

@@ -56,7 +56,7 @@ public:
     // As soon as they are idle. Returns when the client knows that they take no more.
     void closeConnections() { order({}); }
 
-    // These take the oldest ones. They throw if too few come.
+    // These take the oldest ones. Too few end the test.
     PeerRequest waitForPush() { return waitForPushes(1).first(); }
     QList<PeerRequest> waitForPushes(qsizetype count);
 

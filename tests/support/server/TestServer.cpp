@@ -8,22 +8,14 @@
 #include "network/TcpConnectionPool.h"
 #include "server/TarnelServer.h"
 #include "server/sessions/UserSessionPool.h"
+#include "support/Require.h"
 #include "support/Wait.h"
 #include "support/client/TestCertificate.h"
 #include "support/storage/Entities.h"
 
-#include <stdexcept>
-
 using namespace client_server_protocol;
 
 namespace {
-
-// A test cannot go on from here, and fails by the exception.
-void require(bool hasSucceeded, const char* step)
-{
-    if (!hasSucceeded)
-        throw std::runtime_error(std::string("The test server could not ") + step);
-}
 
 // The last thing that the binding of a connection brings is the news of it.
 void finishBinding(LoggedInClient& client)
@@ -42,7 +34,7 @@ SslArgs writeTestCertificate(const QString& folder)
     const SslArgs args = SslArgs::of(folder + "/certificate.pem", folder + "/key.pem", QString());
     require(FileUtil::writeAll(args.m_sslCertificatePath, certificate.m_certificatePem)
                 && FileUtil::writeAll(args.m_sslPrivateKeyPath, certificate.m_privateKeyPem),
-            "write its certificate");
+            "The test server could not write its certificate.");
     return args;
 }
 
@@ -94,7 +86,7 @@ User TestServer::addUser(const QString& userName, bool isAdmin)
 {
     User user = makeUser(engine()->userEngine()->nextUserId(), userName);
     user.m_isAdmin = isAdmin;
-    require(engine()->userEngine()->createUser(user), "add a user");
+    require(engine()->userEngine()->createUser(user), "The test server could not add a user.");
     return user;
 }
 
@@ -105,13 +97,15 @@ Room TestServer::addPublicRoom(const QList<User>& members, const QString& roomNa
     UserToRoomRelationSet memberships;
     for (const User& member : members)
         memberships.insert(makeMembership(member.m_userId, room.m_roomId));
-    require(engine()->roomEngine()->createRoom(room, memberships), "add a public room");
+    require(engine()->roomEngine()->createRoom(room, memberships),
+            "The test server could not add a public room.");
     return room;
 }
 
 Room TestServer::addPrivateRoom(const User& first, const User& second)
 {
-    require(engine()->roomEngine()->createPrivateRoom(first.m_userId, second.m_userId), "add a private room");
+    require(engine()->roomEngine()->createPrivateRoom(first.m_userId, second.m_userId),
+            "The test server could not add a private room.");
     return engine()->roomEngine()->findPrivateRoomByUserIds(first.m_userId, second.m_userId);
 }
 
@@ -121,7 +115,7 @@ TextMessage TestServer::addTextMessage(const User& author, const Room& room, con
     const TextMessage message =
         messages->createTextMessage(author.m_userId, room.m_roomId, /*parentTextMessageId=*/0,
                                     TextMessageType(), TextMarkupType(), text, {});
-    require(!message.isNull(), "add a message");
+    require(!message.isNull(), "The test server could not add a message.");
     return message;
 }
 
@@ -142,7 +136,7 @@ LoggedInClient& TestServer::logIn(const User& user, ClientType clientType, const
     LoggedInClient& client = addClient();
     const LoginResponse response = client.ask<LoginRequest>(user.m_userName, user.m_userName, clientType,
                                                             clientDeviceToken, /*isProductionClient=*/true);
-    require(response.status() == LoginResponseStatus::Success, "log a user in");
+    require(response.status() == LoginResponseStatus::Success, "The test server could not log a user in.");
     client.m_userId = response.userId();
     client.m_userSessionId = response.userSessionId();
     finishBinding(client);
@@ -153,7 +147,8 @@ LoggedInClient& TestServer::resume(const QByteArray& userSessionId)
 {
     LoggedInClient& client = addClient();
     const InitConnectionResponse response = client.ask<InitConnectionRequest>(userSessionId);
-    require(response.status() == InitConnectionStatus::StatusIsLoggedIn, "resume a session");
+    require(response.status() == InitConnectionStatus::StatusIsLoggedIn,
+            "The test server could not resume a session.");
     client.m_userSessionId = userSessionId;
     client.m_userId = sessionOf(client)->userId();
     finishBinding(client);
@@ -171,7 +166,7 @@ void TestServer::disconnect(TestClient& client)
     const int count = connections->connectionCount();
     client.close();
     require(waitUntil([&] { return client.isClosed() && connections->connectionCount() < count; }),
-            "lose a client");
+            "The test server could not lose a client.");
 
     // The session may follow its connection, and the news of that comes a pass later still.
     runPendingEvents();
@@ -184,7 +179,7 @@ void TestServer::waitForLateEvents()
     GreenTimer timer;
     timer.setSingleShot(true);
     timer.start(server()->config().m_delays.dataSyncMs);
-    require(waitUntil([&] { return !timer.isActive(); }), "send its late events");
+    require(waitUntil([&] { return !timer.isActive(); }), "The test server could not send its late events.");
 }
 
 void TestServer::settle()

@@ -1,4 +1,4 @@
-#include "AccountFixture.h"
+#include "../AccountFixture.h"
 #include "client_server_protocol/messages/ServerOptions.h"
 
 using namespace testing;

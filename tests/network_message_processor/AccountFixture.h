@@ -2,7 +2,7 @@
 // administrator who is in no room.
 #pragma once
 
-#include "../conversations/ConversationFixture.h"
+#include "ConversationFixture.h"
 #include "client_server_protocol/messages/Sessions.h"
 #include "client_server_protocol/messages/Users.h"
 #include "engine/settings/ServerPropertyEngine.h"

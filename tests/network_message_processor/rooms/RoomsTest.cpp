@@ -1,4 +1,4 @@
-#include "ConversationFixture.h"
+#include "../ConversationFixture.h"
 #include "common/DataLayerException.h"
 #include "support/storage/FullDisk.h"
 

@@ -1,4 +1,4 @@
-#include "ConversationFixture.h"
+#include "../ConversationFixture.h"
 
 #include "engine/users/UserPictureEngine.h"
 #include "serialization/DataFrame.h"

@@ -1,5 +1,5 @@
 #include "client_server_protocol/messages/Diagnostics.h"
-#include "AccountFixture.h"
+#include "../AccountFixture.h"
 #include "client_server_protocol/messages/Pings.h"
 #include "common/files/FileUtil.h"
 #include "diagnostics/ApplicationLogger.h"

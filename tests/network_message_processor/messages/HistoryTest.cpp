@@ -1,4 +1,4 @@
-#include "ConversationFixture.h"
+#include "../ConversationFixture.h"
 
 #include "engine/attachments/AttachmentEngine.h"
 #include "network/TcpConnection.h"

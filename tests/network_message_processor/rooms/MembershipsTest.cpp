@@ -1,4 +1,4 @@
-#include "ConversationFixture.h"
+#include "../ConversationFixture.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "ConversationFixture.h"
+#include "../ConversationFixture.h"
 
 #include "client_server_protocol/messages/Users.h"
 #include "engine/rooms/UsersToRoomsCharts.h"

@@ -1,5 +1,5 @@
 #include "client_server_protocol/messages/Presence.h"
-#include "AccountFixture.h"
+#include "../AccountFixture.h"
 #include "client_server_protocol/messages/Calls.h"
 
 using namespace testing;

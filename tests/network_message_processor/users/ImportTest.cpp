@@ -1,4 +1,4 @@
-#include "AccountFixture.h"
+#include "../AccountFixture.h"
 #include "common/DataLayerException.h"
 #include "support/storage/FullDisk.h"
 

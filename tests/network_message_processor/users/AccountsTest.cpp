@@ -1,4 +1,4 @@
-#include "AccountFixture.h"
+#include "../AccountFixture.h"
 #include "client_server_protocol/messages/Presence.h"
 #include "engine/users/UserPictureEngine.h"
 #include "network_message_processor/NetworkMessageProcessor.h"
