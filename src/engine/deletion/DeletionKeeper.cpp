@@ -1,15 +1,10 @@
 #include "engine/deletion/DeletionKeeper.h"
 
-#include "common/DataLayerException.h"
-#include "engine/DatabaseFailure.h"
 #include "engine/Engine.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
-#include "engine/settings/LocalDataItemEngine.h"
+#include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/users/UserEngine.h"
-#include "serialization/ArgList.h"
-#include "serialization/ArgReader.h"
-#include "storage/LocalDataItemDao.h"
 #include "storage/Storage.h"
 #include "storage/TextMessageDao.h"
 #include "tasks/LongWorkScheduler.h"
@@ -30,6 +25,9 @@ constexpr int ClearingDelayMs = 100;
 // small, and grow as long as they are short.
 constexpr qsizetype FirstStep = 200;
 
+// They go with the user himself, which most users' memberships do all together.
+constexpr qsizetype MembershipsInLastStep = 200;
+
 bool hasReplies(const QList<qint64>& textMessageIds, const DiscussionChart& chart)
 {
     return std::ranges::any_of(textMessageIds, [&](qint64 id) { return chart.hasChildren(id); });
@@ -38,8 +36,8 @@ bool hasReplies(const QList<qint64>& textMessageIds, const DiscussionChart& char
 } // namespace
 
 DeletionKeeper::DeletionKeeper(const EngineContext& context, const Delays& delays)
-    : SubEngine(context),
-      m_delays(delays)
+    : OrderKeeper(context, delays.m_retryMs),
+      m_userDeletionMs(delays.m_userDeletionMs)
 {
     QTimer::singleShot(0, m_engine, [this] { takeUpWhatWasInterrupted(); });
 }
@@ -47,7 +45,7 @@ DeletionKeeper::DeletionKeeper(const EngineContext& context, const Delays& delay
 void DeletionKeeper::deleteRoom(qint64 roomId, const Report& report)
 {
     const Order order = remember(Type::RoomToDelete, {roomId});
-    m_engine->longWork()->start(keepAt(order, /*delayMs=*/0, report), {});
+    keep(order, /*delayMs=*/0, report);
 }
 
 void DeletionKeeper::deleteTextMessage(qint64 textMessageId, const Report& report)
@@ -60,7 +58,7 @@ void DeletionKeeper::deleteTextMessage(qint64 textMessageId, const Report& repor
         return report();
     }
     const Order order = remember(Type::TextMessageToDelete, {textMessageId});
-    m_engine->longWork()->start(keepAt(order, /*delayMs=*/0, report), {});
+    keep(order, /*delayMs=*/0, report);
 }
 
 void DeletionKeeper::clearHistory(qint64 roomId, const TimeRange& span)
@@ -68,12 +66,12 @@ void DeletionKeeper::clearHistory(qint64 roomId, const TimeRange& span)
     const qint64 lastId = lastTextMessageIdInRoom(roomId);
     const Order order =
         remember(Type::HistoryToClear, {roomId, span.m_fromUtcInMillis, span.m_toUtcInMillis, lastId});
-    m_engine->longWork()->start(keepAt(order, ClearingDelayMs, {}), {});
+    keep(order, ClearingDelayMs, {});
 }
 
 void DeletionKeeper::deleteUserLater(qint64 userId)
 {
-    QTimer::singleShot(m_delays.m_userDeletionMs, Qt::PreciseTimer, m_engine,
+    QTimer::singleShot(m_userDeletionMs, Qt::PreciseTimer, m_engine,
                        [this, userId] { beginUserDeletion(userId); });
 }
 
@@ -83,14 +81,7 @@ void DeletionKeeper::beginUserDeletion(qint64 userId)
     if (user.m_status != UserStatus::DeletionInProgress || isUserBeingDeleted(userId))
         return;
     m_userIdsBeingDeleted.insert(userId);
-    m_engine->longWork()->start(keepAt({Type::Undefined, {userId}}, /*delayMs=*/0, {}), {});
-}
-
-DeletionKeeper::Order DeletionKeeper::remember(Type type, const QList<qint64>& values)
-{
-    ArgList args;
-    args.appendInt64List(values);
-    return {type, values, m_engine->localDataItemEngine()->createLocalDataItem(type, args.data())};
+    keep({Type::Undefined, {userId}}, /*delayMs=*/0, {});
 }
 
 qint64 DeletionKeeper::lastTextMessageIdInRoom(qint64 roomId) const
@@ -100,68 +91,19 @@ qint64 DeletionKeeper::lastTextMessageIdInRoom(qint64 roomId) const
     return last.isEmpty() ? 0 : last.textMessageIds().last();
 }
 
-bool DeletionKeeper::isRemembered(const Order& order) const
-{
-    return order.m_itemId == 0
-           || !m_storage->localDataItemDao()->findLocalDataItemByLocalDataItemId(order.m_itemId).isNull();
-}
-
 void DeletionKeeper::takeUpWhatWasInterrupted()
 {
     for (const Type type : {Type::HistoryToClear, Type::RoomToDelete, Type::TextMessageToDelete}) {
-        for (const LocalDataItem& item :
-             m_engine->localDataItemEngine()->localDataItemsByDataType(type, /*limit=*/-1)) {
-            ArgReader reader(item.m_data);
-            Order order{type, reader.nextInt64List(), item.m_localDataItemId};
+        for (Order& order : interruptedOrders(type)) {
             // An order of an earlier version does not say what it spares. That is at least what comes from
             // now on.
             if (type == Type::HistoryToClear && order.m_values.size() == 3)
                 order.m_values.append(lastTextMessageIdInRoom(order.m_values[0]));
-            m_engine->longWork()->start(keepAt(order, /*delayMs=*/0, {}), {});
+            keep(order, /*delayMs=*/0, {});
         }
     }
     for (const User& user : m_engine->userEngine()->allUsers())
         beginUserDeletion(user.m_userId);
-}
-
-LongWork<> DeletionKeeper::keepAt(Order order, int delayMs, Report report)
-{
-    if (delayMs > 0)
-        co_await pauseFor(delayMs);
-
-    for (;;) {
-        bool isDone = false;
-        try {
-            if (!isRemembered(order))
-                co_return; // the writes of its giver are lost, and he knows
-            LongWork<> deletion = carryOut(order);
-            co_await deletion;
-            if (order.m_itemId != 0)
-                m_engine->localDataItemEngine()->deleteLocalDataItemByLocalDataItemId(order.m_itemId);
-            co_await committed();
-            isDone = true;
-        } catch (const DataLayerException& exception) {
-            qCritical().noquote() << exception.toString();
-            m_engine->clearStorageCache();
-        }
-        if (isDone)
-            break;
-
-        // The order may have been written in the transaction that has failed, or is about to.
-        try {
-            co_await committed();
-        } catch (const DataLayerException&) {
-        }
-        bool isCertain = true;
-        catchDatabaseFailure(m_engine, [&] { isCertain = isRemembered(order); });
-        if (!isCertain)
-            co_return;
-        if (report)
-            std::exchange(report, nullptr)();
-        co_await pauseFor(m_delays.m_retryMs);
-    }
-    if (report)
-        report();
 }
 
 LongWork<> DeletionKeeper::carryOut(Order order)
@@ -233,6 +175,14 @@ LongWork<> DeletionKeeper::deleteUserInSlices(qint64 userId)
          m_engine->roomEngine()->roomIdsByUserIdAndRoomType(userId, RoomType::Private)) {
         LongWork<> deletionOfRoom = deleteRoomInSlices(roomId);
         co_await deletionOfRoom;
+        co_await giveWay();
+    }
+
+    UserToRoomRelationEngine* memberships = m_engine->userToRoomRelationEngine();
+    const QList<qint64> roomIds = memberships->roomIdsByUserId(userId).toList();
+    for (qsizetype i = MembershipsInLastStep; i < roomIds.size(); ++i) {
+        memberships->takeOutOfRoom(userId, roomIds.at(i));
+        co_await giveWay();
     }
     if (!m_engine->userEngine()->findUserByUserId(userId).isNull())
         m_engine->userEngine()->deleteUserByUserId(userId);
