@@ -24,6 +24,8 @@ Reading<UsersToRoomsChartResponse> usersToRoomsChart(UsersToRoomsChartRequest re
     if (charts->isKnownToBeCurrent(userId, request.slaveChartChecksum()))
         co_return UsersToRoomsChartResponse(request.requestId(), UsersToRoomsChart());
 
+    LongWork<> preparation = charts->prepareChartOf(userId);
+    co_await preparation;
     const UsersToRoomsChart chart = charts->chartOf(userId);
     const bool isKnownToDiffer =
         request.slaveChartChecksum().isEmpty() || !charts->keptChecksumOf(userId).isEmpty();
@@ -38,8 +40,9 @@ Reading<UsersToRoomsChartResponse> usersToRoomsChart(UsersToRoomsChartRequest re
     co_return UsersToRoomsChartResponse(request.requestId(), isCurrent ? UsersToRoomsChart() : chart);
 }
 
-// Only the requester's own rooms, each with all its members.
-RoomsByRoomIdsResponse roomsByRoomIds(const RoomsByRoomIdsRequest& request, const RequestContext& context)
+// Only the requester's own rooms, each with all its members. Of what changes before the answer goes out, the
+// order to synchronise tells him.
+Reading<RoomsByRoomIdsResponse> roomsByRoomIds(RoomsByRoomIdsRequest request, RequestContext context)
 {
     const UserToRoomRelationEngine* memberships = context.engine()->userToRoomRelationEngine();
     const FlatSet<qint64> roomIds =
@@ -48,7 +51,8 @@ RoomsByRoomIdsResponse roomsByRoomIds(const RoomsByRoomIdsRequest& request, cons
     AnswerBudget budget;
     RoomSet rooms;
     QList<UserToRoomRelation> allMembers;
-    for (const Room& room : context.engine()->roomEngine()->roomsByRoomIds(roomIds)) {
+    const RoomSet found = context.engine()->roomEngine()->roomsByRoomIds(roomIds);
+    for (const Room& room : found) {
         const UserToRoomRelationSet members = memberships->userToRoomRelationsByRoomId(room.m_roomId);
         const qsizetype size = AnswerBudget::sizeOf(room) + AnswerBudget::sizeOfAll(members);
         // A room of over 20,000 members goes alone. Memberships are so alike that it fits once compressed.
@@ -56,8 +60,9 @@ RoomsByRoomIdsResponse roomsByRoomIds(const RoomsByRoomIdsRequest& request, cons
             break;
         rooms.insert(room);
         allMembers.append(members.toList());
+        co_await giveWay();
     }
-    return RoomsByRoomIdsResponse(request.requestId(), rooms, UserToRoomRelationSet(std::move(allMembers)));
+    co_return RoomsByRoomIdsResponse(request.requestId(), rooms, UserToRoomRelationSet(std::move(allMembers)));
 }
 
 } // namespace
