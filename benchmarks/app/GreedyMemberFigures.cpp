@@ -1,7 +1,10 @@
-// One member owns a great many rooms and does what anybody may do. Does a bystander wait for him?
+// One member owns a great many rooms or files and does what anybody may do. Does a bystander wait for him?
 #include "Figure.h"
 #include "app/Bystander.h"
+#include "app/PlainClient.h"
 #include "app/Stage.h"
+#include "client_server_protocol/messages/Attachments.h"
+#include "client_server_protocol/messages/Login.h"
 #include "client_server_protocol/messages/Memberships.h"
 #include "client_server_protocol/messages/Pictures.h"
 #include "client_server_protocol/messages/Pings.h"
@@ -70,6 +73,11 @@ FIGURE(app, aMemberOfManyRooms)
     const Company company(UserCount, UserCount);
     const FlatSet<qint64> roomIds = addRoomsOfOwner(company);
     ServerProgram server = startServer(company);
+    // Whoever logs in first after a start waits until the tables are loaded.
+    PlainClient first(server.port());
+    first.send(LoginRequest(1, "user50", "user50", ClientType::LinuxDesktop, QString(), false));
+    first.waitFor<LoginResponse>();
+
     Crowd crowd(server.port(), WhoCount);
     {
         Bystander bystander(server.port());
@@ -105,5 +113,53 @@ FIGURE(app, aMemberOfManyRooms)
     ask(Newcomer, "leaving one", RemoveUserFromPublicRoomRequest(1, userIdOf(Newcomer), roomIds.first()));
     ask(Admin, "a new account", CreateUserRequest(1, "newcomer", "Pass1234word", {}));
     ask(Admin, "administrator's role", SetUserAdminRoleRequest(1, userIdOf(Newcomer), true));
-    ask(Admin, "deleting him", SetUserStatusRequest(1, userIdOf(Newcomer), UserStatus::DeletionInProgress));
+
+    Bystander bystander(server.port());
+    crowd.run(
+        [](Crowd::Client& client) {
+            if (client.index() == Admin)
+                client.send(SetUserStatusRequest(1, userIdOf(Newcomer), UserStatus::DeletionInProgress));
+        },
+        [](Crowd::Client& client, const Crowd::Arrival& arrival) {
+            return client.index() != Admin || arrival.is<SetUserStatusResponse>();
+        });
+    const auto isGone = [&] {
+        return company.query(QString("SELECT * FROM USER WHERE USER_ID = %1").arg(userIdOf(Newcomer)))
+            .isEmpty();
+    };
+    if (!waitUntil(isGone))
+        qFatal("The user was not deleted.");
+    bystander.reportLongestPing("deleting him");
+}
+
+FIGURE(app, aMemberWithManyFiles)
+{
+    constexpr int FileCount = 100'000;
+    constexpr int MemberCount = 10'000;
+    const Company company(MemberCount, MemberCount);
+    company.makeModerator(userIdOf(Owner), Company::CommonRoomId);
+    FlatSet<qint64> fileIds;
+    {
+        const std::unique_ptr<Storage> storage = company.open();
+        const TextMessage message = makeMessage(1, userIdOf(Owner), Company::CommonRoomId);
+        storage->textMessageDao()->insertTextMessage(message);
+        for (int i = 0; i < FileCount; ++i)
+            fileIds.insert(addAttachment(storage.get(), message).m_attachmentId);
+    }
+    ServerProgram server = startServer(company);
+    Crowd crowd(server.port(), WhoCount);
+    logIn(crowd);
+    const auto ask = [&](const char* title, const auto& request) {
+        reportAsking(server, crowd, Owner, title, request);
+    };
+
+    ask("first checksums", AttachmentSummaryChecksumsRequest(1, 10));
+    ask("one file", AttachmentsRequest(1, PackedIdSet{fileIds.first()}));
+    ask("files by id", AttachmentsRequest(1, PackedIdSet(fileIds.toList())));
+    ask("the page with the message",
+        TextMessagesInRoomRequest(1, Company::CommonRoomId, 0, 0, 10, MessageFetchDirection::Next));
+    ask("deleting one file", DeleteAttachmentRequest(1, fileIds.first()));
+    ask("cloning the room", ClonePublicRoomRequest(1, Company::CommonRoomId, "Clone"));
+    ask("deleting the message", DeleteTextMessageRequest(1, 1));
+    ask("deleting the room", DeleteRoomRequest(1, Company::CommonRoomId));
 }
