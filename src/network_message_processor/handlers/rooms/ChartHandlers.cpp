@@ -62,7 +62,8 @@ Reading<RoomsByRoomIdsResponse> roomsByRoomIds(RoomsByRoomIdsRequest request, Re
         allMembers.append(members.toList());
         co_await giveWay();
     }
-    co_return RoomsByRoomIdsResponse(request.requestId(), rooms, UserToRoomRelationSet(std::move(allMembers)));
+    co_return RoomsByRoomIdsResponse(request.requestId(), rooms,
+                                     UserToRoomRelationSet(std::move(allMembers)));
 }
 
 } // namespace
