@@ -24,6 +24,7 @@ struct Engine::Members
     Members(Engine* engine, Storage* storage, const EngineDelays& delays)
         : context{engine, storage, &changes, &longWork},
           longWork(storage->commitQueue(), [storage](const auto& read) { storage->readUnderOneLock(read); }),
+          relations(context, delays.deletionRetryMs),
           downloadTasks(context, delays.danglingTaskCheckMs),
           deletions(context, {delays.userDeletionMs, delays.deletionRetryMs})
     {
@@ -37,7 +38,7 @@ struct Engine::Members
     UserPictureEngine userPictures{context};
     RoomEngine rooms{context};
     RoomPictureEngine roomPictures{context};
-    UserToRoomRelationEngine relations{context};
+    UserToRoomRelationEngine relations;
     TextMessageEngine textMessages{context};
     AttachmentEngine attachments{context};
     AttachmentUploadTaskEngine uploadTasks{context};

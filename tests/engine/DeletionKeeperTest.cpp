@@ -176,6 +176,32 @@ TEST_F(DeletionKeeperTest, aDiscussionGoesWithTheRepliesThatComeMeanwhile)
     EXPECT_EQ(ordersLeft(), QStringList());
 }
 
+TEST_F(DeletionKeeperTest, aUserLeavesThousandsOfRoomsInSlices)
+{
+    constexpr int RoomCount = 4000;
+    for (int i = 0; i < RoomCount; ++i)
+        addRoom(engine.storage(), {cat}, i % 2 ? RoomType::Public : RoomType::Private);
+    bool hasBegun = false;
+    qsizetype countBetweenSlices = 0;
+    QObject::connect(engine.get(), &Engine::engineEvent, engine.get(), [&](const EngineEvent& event) {
+        visit(event, [&](const UserToRoomRelationDeletedEngineEvent&) {
+            if (!std::exchange(hasBegun, true)) {
+                QTimer::singleShot(0, engine.get(), [&] {
+                    countBetweenSlices = engine.memberships()->roomIdsByUserId(cat.m_userId).size();
+                });
+            }
+        });
+    });
+
+    User condemned = cat;
+    condemned.m_status = UserStatus::DeletionInProgress;
+    ASSERT_TRUE(engine.users()->updateUser(condemned));
+    ASSERT_TRUE(waitUntil([&] { return engine.users()->findUserByUserId(cat.m_userId).isNull(); }));
+    EXPECT_GT(countBetweenSlices, 0);
+    EXPECT_LT(countBetweenSlices, RoomCount);
+    EXPECT_TRUE(engine.memberships()->roomIdsByUserId(cat.m_userId).isEmpty());
+}
+
 TEST_F(DeletionKeeperTest, aUserGoesWithWholeThreadsAndCannotBeReprievedHalfway)
 {
     addThreads(300);

@@ -1,15 +1,10 @@
 #include "engine/deletion/DeletionKeeper.h"
 
-#include "common/DataLayerException.h"
-#include "engine/DatabaseFailure.h"
 #include "engine/Engine.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
-#include "engine/settings/LocalDataItemEngine.h"
+#include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/users/UserEngine.h"
-#include "serialization/ArgList.h"
-#include "serialization/ArgReader.h"
-#include "storage/LocalDataItemDao.h"
 #include "storage/Storage.h"
 #include "storage/TextMessageDao.h"
 #include "tasks/LongWorkScheduler.h"
@@ -18,7 +13,6 @@
 #include <QTimer>
 
 #include <algorithm>
-#include <optional>
 
 namespace {
 
@@ -31,19 +25,21 @@ constexpr int ClearingDelayMs = 100;
 // small, and grow as long as they are short.
 constexpr qsizetype FirstStep = 200;
 
+// They go with the user himself, which most users' memberships do all together.
+constexpr qsizetype MembershipsInLastStep = 200;
+
 } // namespace
 
 DeletionKeeper::DeletionKeeper(const EngineContext& context, const Delays& delays)
-    : SubEngine(context),
-      m_delays(delays)
+    : OrderKeeper(context, delays.m_retryMs),
+      m_userDeletionMs(delays.m_userDeletionMs)
 {
-    QTimer::singleShot(0, m_engine, [this] { m_engine->longWork()->start(takeUpWhatWasInterrupted(), {}); });
 }
 
 void DeletionKeeper::deleteRoom(qint64 roomId, const Report& report)
 {
     const Order order = store(Type::RoomToDelete, {roomId});
-    m_engine->longWork()->start(carryOutUntilDone(order, /*delayMs=*/0, report), {});
+    keep(order, /*delayMs=*/0, report);
 }
 
 void DeletionKeeper::deleteTextMessage(qint64 textMessageId, const Report& report)
@@ -56,7 +52,7 @@ void DeletionKeeper::deleteTextMessage(qint64 textMessageId, const Report& repor
         return report();
     }
     const Order order = store(Type::TextMessageToDelete, {textMessageId});
-    m_engine->longWork()->start(carryOutUntilDone(order, /*delayMs=*/0, report), {});
+    keep(order, /*delayMs=*/0, report);
 }
 
 void DeletionKeeper::clearHistory(qint64 roomId, const TimeRange& span)
@@ -64,12 +60,12 @@ void DeletionKeeper::clearHistory(qint64 roomId, const TimeRange& span)
     const qint64 lastId = lastTextMessageIdInRoom(roomId);
     const Order order =
         store(Type::HistoryToClear, {roomId, span.m_fromUtcInMillis, span.m_toUtcInMillis, lastId});
-    m_engine->longWork()->start(carryOutUntilDone(order, ClearingDelayMs, {}), {});
+    keep(order, ClearingDelayMs, {});
 }
 
 void DeletionKeeper::deleteUserLater(qint64 userId)
 {
-    QTimer::singleShot(m_delays.m_userDeletionMs, Qt::PreciseTimer, m_engine,
+    QTimer::singleShot(m_userDeletionMs, Qt::PreciseTimer, m_engine,
                        [this, userId] { beginUserDeletion(userId); });
 }
 
@@ -79,14 +75,7 @@ void DeletionKeeper::beginUserDeletion(qint64 userId)
     if (user.m_status != UserStatus::DeletionInProgress || isUserBeingDeleted(userId))
         return;
     m_userIdsBeingDeleted.insert(userId);
-    m_engine->longWork()->start(carryOutUntilDone({Type::Undefined, {userId}}, /*delayMs=*/0, {}), {});
-}
-
-DeletionKeeper::Order DeletionKeeper::store(Type type, const QList<qint64>& values)
-{
-    ArgList args;
-    args.appendInt64List(values);
-    return {type, values, m_engine->localDataItemEngine()->createLocalDataItem(type, args.data())};
+    keep({Type::Undefined, {userId}}, /*delayMs=*/0, {});
 }
 
 qint64 DeletionKeeper::lastTextMessageIdInRoom(qint64 roomId) const
@@ -96,85 +85,19 @@ qint64 DeletionKeeper::lastTextMessageIdInRoom(qint64 roomId) const
     return last.isEmpty() ? 0 : last.textMessageIds().last();
 }
 
-bool DeletionKeeper::isStored(const Order& order) const
+void DeletionKeeper::takeUpWhatWasInterrupted()
 {
-    return order.m_itemId == 0
-           || !m_storage->localDataItemDao()->findLocalDataItemByLocalDataItemId(order.m_itemId).isNull();
-}
-
-// A disk that is still full may fail even this.
-LongWork<> DeletionKeeper::takeUpWhatWasInterrupted()
-{
-    for (int delayMs = 0;; delayMs = m_delays.m_retryMs) {
-        try {
-            if (delayMs > 0)
-                co_await pauseFor(delayMs);
-            for (const Order& order : interruptedOrders())
-                m_engine->longWork()->start(carryOutUntilDone(order, /*delayMs=*/0, {}), {});
-            for (const User& user : m_engine->userEngine()->allUsers())
-                beginUserDeletion(user.m_userId);
-            co_return;
-        } catch (const DataLayerException& exception) {
-            qCritical().noquote() << exception.toString();
-            m_engine->clearStorageCache();
-        }
-    }
-}
-
-QList<DeletionKeeper::Order> DeletionKeeper::interruptedOrders() const
-{
-    QList<Order> orders;
     for (const Type type : {Type::HistoryToClear, Type::RoomToDelete, Type::TextMessageToDelete}) {
-        for (const LocalDataItem& item :
-             m_engine->localDataItemEngine()->localDataItemsByDataType(type, /*limit=*/-1)) {
-            ArgReader reader(item.m_data);
-            Order order{type, reader.nextInt64List(), item.m_localDataItemId};
+        for (Order& order : interruptedOrders(type)) {
             // An order of an earlier version does not say what it spares. That is at least what comes from
             // now on.
             if (type == Type::HistoryToClear && order.m_values.size() == 3)
                 order.m_values.append(lastTextMessageIdInRoom(order.m_values[0]));
-            orders.append(order);
+            keep(order, /*delayMs=*/0, {});
         }
     }
-    return orders;
-}
-
-LongWork<> DeletionKeeper::carryOutUntilDone(Order order, int delayMs, Report report)
-{
-    for (;; delayMs = m_delays.m_retryMs) {
-        bool isDone = false;
-        try {
-            if (delayMs > 0)
-                co_await pauseFor(delayMs);
-            if (!isStored(order))
-                co_return; // the writes of its giver are lost, and he knows
-            LongWork<> deletion = carryOut(order);
-            co_await deletion;
-            if (order.m_itemId != 0)
-                m_engine->localDataItemEngine()->deleteLocalDataItemByLocalDataItemId(order.m_itemId);
-            co_await committed();
-            isDone = true;
-        } catch (const DataLayerException& exception) {
-            qCritical().noquote() << exception.toString();
-            m_engine->clearStorageCache();
-        }
-        if (isDone)
-            break;
-
-        // The order may have been written in the transaction that has failed, or is about to.
-        try {
-            co_await committed();
-        } catch (const DataLayerException&) {
-        }
-        std::optional<bool> isStillStored; // unknown as long as the database cannot be read
-        catchDatabaseFailure(m_engine, [&] { isStillStored = isStored(order); });
-        if (isStillStored == false)
-            co_return;
-        if (isStillStored && report)
-            std::exchange(report, nullptr)();
-    }
-    if (report)
-        report();
+    for (const User& user : m_engine->userEngine()->allUsers())
+        beginUserDeletion(user.m_userId);
 }
 
 LongWork<> DeletionKeeper::carryOut(Order order)
@@ -246,6 +169,14 @@ LongWork<> DeletionKeeper::deleteUserInSlices(qint64 userId)
          m_engine->roomEngine()->roomIdsByUserIdAndRoomType(userId, RoomType::Private)) {
         LongWork<> deletionOfRoom = deleteRoomInSlices(roomId);
         co_await deletionOfRoom;
+        co_await giveWay();
+    }
+
+    UserToRoomRelationEngine* memberships = m_engine->userToRoomRelationEngine();
+    const QList<qint64> roomIds = memberships->roomIdsByUserId(userId).toList();
+    for (qsizetype i = MembershipsInLastStep; i < roomIds.size(); ++i) {
+        memberships->takeOutOfRoom(userId, roomIds.at(i));
+        co_await giveWay();
     }
     if (!m_engine->userEngine()->findUserByUserId(userId).isNull())
         m_engine->userEngine()->deleteUserByUserId(userId);

@@ -1,25 +1,59 @@
 #include "engine/permissions/IntercomPermissionUtil.h"
 
-#include "engine/permissions/RealTimeRules.h"
+#include "engine/permissions/Asker.h"
+#include "model/permissions/RoomPermissions.h"
 
+namespace {
+
+struct Right
+{
+    FlatSet<qint64> UserIntercomSummary::*m_roomIds;
+    PermissionState RoomPermissions::*m_permission;
+};
+
+constexpr Right rights[] = {
+    {&UserIntercomSummary::m_roomIdsToReceiveAudioFrom, &RoomPermissions::m_canIntercomListen},
+    {&UserIntercomSummary::m_roomIdsToStreamAudioTo, &RoomPermissions::m_canIntercomTalk},
+    {&UserIntercomSummary::m_roomIdsToReceiveCameraFrom, &RoomPermissions::m_canIntercomWatchVideo},
+    {&UserIntercomSummary::m_roomIdsToStreamCameraTo, &RoomPermissions::m_canIntercomStreamVideo},
+};
+
+} // namespace
+
+// The permissions of a room cost much more than all the rest, so each room is asked for once.
 UserIntercomSummary
 IntercomPermissionUtil::removeNonGrantedIntercomSummary(const Engine* engine,
                                                         const UserIntercomSummary& summary)
 {
-    const Asker asker(summary.m_userId, engine);
-    const auto keepGranted = [&asker](FlatSet<qint64>& roomIds, Permission (*rule)(const Asker&, qint64)) {
-        FlatSet<qint64> kept;
-        for (const qint64 roomId : roomIds) {
-            if (rule(asker, roomId).isGranted())
-                kept.insert(roomId);
-        }
-        roomIds = kept;
-    };
-
+    FlatSet<qint64> allRoomIds;
     UserIntercomSummary granted = summary;
-    keepGranted(granted.m_roomIdsToReceiveAudioFrom, mayIntercomListen);
-    keepGranted(granted.m_roomIdsToStreamAudioTo, mayIntercomTalk);
-    keepGranted(granted.m_roomIdsToReceiveCameraFrom, mayIntercomWatchVideo);
-    keepGranted(granted.m_roomIdsToStreamCameraTo, mayIntercomStreamVideo);
+    for (const Right& right : rights) {
+        allRoomIds.unite(summary.*right.m_roomIds);
+        (granted.*right.m_roomIds).clear();
+    }
+
+    const Asker asker(summary.m_userId, engine);
+    for (const qint64 roomId : allRoomIds) {
+        const RoomPermissions permissions = asker.permissionsIn(roomId);
+        for (const Right& right : rights) {
+            if ((permissions.*right.m_permission).isGranted() && (summary.*right.m_roomIds).contains(roomId))
+                (granted.*right.m_roomIds).insert(roomId);
+        }
+    }
+    return granted;
+}
+
+UserIntercomSummary IntercomPermissionUtil::removeRoomUnlessGranted(const Engine* engine,
+                                                                    const UserIntercomSummary& summary,
+                                                                    qint64 roomId)
+{
+    if (!summary.isAnyIntercomOnInRoom(roomId))
+        return summary;
+    const RoomPermissions permissions = Asker(summary.m_userId, engine).permissionsIn(roomId);
+    UserIntercomSummary granted = summary;
+    for (const Right& right : rights) {
+        if (!(permissions.*right.m_permission).isGranted())
+            (granted.*right.m_roomIds).remove(roomId);
+    }
     return granted;
 }

@@ -3,8 +3,17 @@
 #include "engine/ChangeCounter.h"
 #include "engine/EngineError.h"
 #include "engine/EngineEvents.h"
+#include "engine/rooms/RoomJoiner.h"
 #include "storage/Storage.h"
 #include "storage/UserToRoomRelationDao.h"
+
+UserToRoomRelationEngine::UserToRoomRelationEngine(const EngineContext& context, int retryMs)
+    : SubEngine(context),
+      m_joiner(std::make_unique<RoomJoiner>(context, retryMs))
+{
+}
+
+UserToRoomRelationEngine::~UserToRoomRelationEngine() = default;
 
 bool UserToRoomRelationEngine::createUserToRoomRelation(const UserToRoomRelation& relation)
 {
@@ -16,6 +25,12 @@ bool UserToRoomRelationEngine::createUserToRoomRelation(const UserToRoomRelation
     store(relation);
     announce(UserToRoomRelationCreatedEngineEvent(relation.m_userId, relation.m_roomId));
     return true;
+}
+
+void UserToRoomRelationEngine::joinRooms(qint64 userId, const FlatSet<qint64>& roomIds,
+                                         const std::function<void()>& report)
+{
+    m_joiner->join(userId, roomIds, report);
 }
 
 bool UserToRoomRelationEngine::updateUserToRoomRelation(const UserToRoomRelation& relation)
@@ -42,6 +57,12 @@ void UserToRoomRelationEngine::deleteUserToRoomRelationsByUserId(qint64 userId)
     const FlatSet<qint64> usersToNotify = userIdsByMutualRooms(userId);
     for (const qint64 roomId : roomIdsByUserId(userId))
         remove(userId, roomId, usersToNotify);
+}
+
+void UserToRoomRelationEngine::takeOutOfRoom(qint64 userId, qint64 roomId)
+{
+    if (!findUserToRoomRelationByUserIdAndRoomId(userId, roomId).isNull())
+        remove(userId, roomId, userIdsByRoomId(roomId));
 }
 
 void UserToRoomRelationEngine::deleteUserToRoomRelationsByRoomId(qint64 roomId)

@@ -4,18 +4,30 @@
 #include "engine/SubEngine.h"
 #include "model/rooms/UserToRoomRelationSet.h"
 
+#include <memory>
+
+class RoomJoiner;
+
 class UserToRoomRelationEngine : public SubEngine
 {
 public:
-    using SubEngine::SubEngine;
+    // The delay is that after a failure of the database.
+    UserToRoomRelationEngine(const EngineContext& context, int retryMs);
+    ~UserToRoomRelationEngine();
 
     [[nodiscard]] bool createUserToRoomRelation(const UserToRoomRelation& relation);
+    // For any number of rooms: see RoomJoiner.h. Where the user is a member already, he stays as he is. The
+    // report is called when he has joined them all.
+    void joinRooms(qint64 userId, const FlatSet<qint64>& roomIds, const std::function<void()>& report);
     bool updateUserToRoomRelation(const UserToRoomRelation& relation);
 
     // Each membership has its own event. To be notified are all who shared a room with the user, or, when a
     // room is emptied, all who were in it.
     bool deleteUserToRoomRelationByUserIdAndRoomId(qint64 userId, qint64 roomId);
     void deleteUserToRoomRelationsByUserId(qint64 userId);
+    // For a user who leaves a great many rooms, one after the other: only the members of this one are
+    // notified.
+    void takeOutOfRoom(qint64 userId, qint64 roomId);
     void deleteUserToRoomRelationsByRoomId(qint64 roomId);
 
     FlatSet<qint64> roomIdsByUserId(qint64 userId) const;
@@ -33,4 +45,6 @@ public:
 private:
     void store(const UserToRoomRelation& relation);
     void remove(qint64 userId, qint64 roomId, const FlatSet<qint64>& usersToNotify);
+
+    const std::unique_ptr<RoomJoiner> m_joiner;
 };

@@ -2,6 +2,7 @@
 
 #include "engine/ChangeCounter.h"
 #include "engine/Engine.h"
+#include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/rooms/UsersToRoomsChartBuilder.h"
 
@@ -21,6 +22,23 @@ UsersToRoomsCharts::UsersToRoomsCharts(const EngineContext& context)
     : m_engine(context.engine),
       m_changes(context.changes)
 {
+}
+
+LongWork<> UsersToRoomsCharts::prepareChartOf(qint64 userId)
+{
+    if (isKept(userId))
+        co_return;
+    const FlatSet<qint64> roomIds = m_engine->userToRoomRelationEngine()->roomIdsByUserId(userId);
+    for (const qint64 roomId : roomIds) {
+        m_engine->textMessageEngine()->userIdsWhoCreatedTextMessagesInRoom(roomId);
+        co_await giveWay();
+    }
+}
+
+bool UsersToRoomsCharts::isKept(qint64 userId) const
+{
+    const auto* kept = m_chartByUserId.object(userId);
+    return kept && kept->version == versionOf(userId);
 }
 
 UsersToRoomsChart UsersToRoomsCharts::chartOf(qint64 userId)

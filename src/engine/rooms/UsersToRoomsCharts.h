@@ -4,6 +4,8 @@
 //
 //     if (charts->isKnownToBeCurrent(userId, checksumOfClient))
 //         return UsersToRoomsChart();
+//     LongWork<> preparation = charts->prepareChartOf(userId);
+//     co_await preparation;
 //     const qint64 version = charts->versionOf(userId);
 //     const UsersToRoomsChart chart = charts->chartOf(userId);
 //     ...                                                      // chart.checksum(), on the thread pool
@@ -12,6 +14,7 @@
 
 #include "engine/SubEngine.h"
 #include "model/rooms/UsersToRoomsChart.h"
+#include "tasks/LongWork.h"
 
 #include <QCache>
 #include <QHash>
@@ -21,6 +24,8 @@ class UsersToRoomsCharts
 public:
     explicit UsersToRoomsCharts(const EngineContext& context);
 
+    // Looks up in slices what chartOf would have to ask the database for.
+    LongWork<> prepareChartOf(qint64 userId);
     UsersToRoomsChart chartOf(qint64 userId);
 
     // Changes whenever the user's chart may have changed.
@@ -43,6 +48,8 @@ private:
         qint64 version = -1;
         T value;
     };
+
+    bool isKept(qint64 userId) const;
 
     const Engine* m_engine;
     const ChangeCounter* m_changes;

@@ -17,6 +17,7 @@ public:
         RoomToDelete,
         TextMessageToDelete,
         FileToImport,
+        RoomsToJoin,
     };
     static constexpr EnumRow rows[] = {
         {Undefined, "Undefined"},
@@ -27,6 +28,7 @@ public:
         {RoomToDelete, "RoomToDelete"},
         {TextMessageToDelete, "TextMessageToDelete"},
         {FileToImport, "FileToImport"},
+        {RoomsToJoin, "RoomsToJoin"},
     };
 
     constexpr LocalDataItemDataType(Value value = Undefined) : EnumValue(value) {}

@@ -3,6 +3,7 @@
 #include "client_server_protocol/messages/Connection.h"
 #include "engine/DatabaseFailure.h"
 #include "engine/Engine.h"
+#include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/users/UserEngine.h"
 #include "server/sessions/ConnectionSelector.h"
 
@@ -39,9 +40,15 @@ void DataSyncRequiredEventSender::sendToUsers(const FlatSet<qint64>& userIds)
     postpone();
 }
 
-void DataSyncRequiredEventSender::sendToMembersOf(const FlatSet<qint64>& roomIds)
+void DataSyncRequiredEventSender::sendToRoom(qint64 roomId)
 {
-    insertAll(&m_pendingRoomIds, roomIds);
+    m_pendingRoomIds.insert(roomId);
+    postpone();
+}
+
+void DataSyncRequiredEventSender::sendToRoomsOf(qint64 userId)
+{
+    m_pendingMemberIds.insert(userId);
     postpone();
 }
 
@@ -66,6 +73,8 @@ void DataSyncRequiredEventSender::onService()
 
 void DataSyncRequiredEventSender::send()
 {
+    for (const qint64 userId : std::as_const(m_pendingMemberIds))
+        insertAll(&m_pendingRoomIds, m_engine->userToRoomRelationEngine()->roomIdsByUserId(userId));
     for (const qint64 roomId : std::as_const(m_pendingRoomIds))
         insertAll(&m_pendingUserIds, m_engine->userEngine()->userIdsByRoomId(roomId));
 
@@ -74,5 +83,6 @@ void DataSyncRequiredEventSender::send()
 
     m_pendingUserIds.clear();
     m_pendingRoomIds.clear();
+    m_pendingMemberIds.clear();
     m_lastAddedUserIds.clear();
 }

@@ -21,9 +21,11 @@ public:
 
     void sendToUsers(const FlatSet<qint64>& userIds);
 
-    // The members are looked up once, at the end, however many join meanwhile. That misses nobody: who leaves
-    // a room is ordered to synchronise for that very reason.
-    void sendToMembersOf(const FlatSet<qint64>& roomIds);
+    // To its members, and to those of all rooms of the user. They are looked up once, at the end, however
+    // many join meanwhile, and however many rooms he joins. That misses nobody: who leaves a room is ordered
+    // to synchronise for that very reason.
+    void sendToRoom(qint64 roomId);
+    void sendToRoomsOf(qint64 userId);
 
 private:
     void postpone();
@@ -35,6 +37,7 @@ private:
     const ConnectionSelector* const m_select;
     QSet<qint64> m_pendingUserIds;
     QSet<qint64> m_pendingRoomIds;
+    QSet<qint64> m_pendingMemberIds; // for their rooms
     FlatSet<qint64> m_lastAddedUserIds;
     GreenTimer m_timer;
     QDeadlineTimer m_endOfPostponing;

@@ -60,15 +60,15 @@ void EngineEventHandler::onEngineEvent(const EngineEvent& event)
         [this](const UserPictureChangedEngineEvent& e)        { sendUserPictureChangedEvent(e.userId()); },
         [this](const UserPictureDeletedEngineEvent& e)        { sendUserPictureChangedEvent(e.userId()); },
 
-        [this](const RoomCreatedEngineEvent& e)               { m_dataSync.sendToMembersOf({e.roomId()}); },
-        [this](const RoomUpdatedEngineEvent& e)               { m_dataSync.sendToMembersOf({e.roomId()}); },
+        [this](const RoomCreatedEngineEvent& e)               { m_dataSync.sendToRoom(e.roomId()); },
+        [this](const RoomUpdatedEngineEvent& e)               { m_dataSync.sendToRoom(e.roomId()); },
         [this](const RoomDeletedEngineEvent& e)               { m_dataSync.sendToUsers(e.usersToNotify()); },
         [this](const ChatHistoryClearedEngineEvent& e)        { m_dataSync.sendToUsers(e.usersToNotify()); },
         [this](const RoomPictureUpdatedEngineEvent& e)        { sendRoomPictureChangedEvent(e.roomId()); },
         [this](const RoomPictureDeletedEngineEvent& e)        { sendRoomPictureChangedEvent(e.roomId()); },
 
-        [this](const UserToRoomRelationCreatedEngineEvent& e) { handleChangedMembership(e.userId()); },
-        [this](const UserToRoomRelationUpdatedEngineEvent& e) { handleChangedMembership(e.userId()); },
+        [this](const UserToRoomRelationCreatedEngineEvent& e) { m_dataSync.sendToRoomsOf(e.userId()); },
+        [this](const UserToRoomRelationUpdatedEngineEvent& e) { m_dataSync.sendToRoomsOf(e.userId()); },
         [this](const UserToRoomRelationDeletedEngineEvent& e) { m_dataSync.sendToUsers(e.usersToNotify()); },
 
         [this](const TextMessagesCreatedEngineEvent& e) {
@@ -113,13 +113,12 @@ void EngineEventHandler::handleCreatedUser(qint64 userId)
 {
     m_dataSync.sendToUsers(m_engine->userEngine()->usersToNotifyAboutUserEvent(userId));
 
+    FlatSet<qint64> roomIds;
     for (const Room& room : m_engine->roomEngine()->allRooms()) {
-        if (room.m_properties.m_autoAddNewUsersToThisRoom) {
-            // Refused only if he is a member already.
-            std::ignore = m_engine->userToRoomRelationEngine()->createUserToRoomRelation(
-                UserToRoomRelation::of(userId, room.m_roomId, UserToRoomRelationProperties()));
-        }
+        if (room.m_properties.m_autoAddNewUsersToThisRoom)
+            roomIds.insert(room.m_roomId);
     }
+    m_engine->userToRoomRelationEngine()->joinRooms(userId, roomIds, /*report=*/[] {});
 }
 
 void EngineEventHandler::handleUpdatedUser(const UserUpdatedEngineEvent& event)
@@ -138,11 +137,6 @@ void EngineEventHandler::handleUpdatedUser(const UserUpdatedEngineEvent& event)
     FlatSet<qint64> userIds = m_engine->userEngine()->usersToNotifyAboutUserEvent(user.m_userId);
     userIds.insert(user.m_userId);
     m_dataSync.sendToUsers(userIds);
-}
-
-void EngineEventHandler::handleChangedMembership(qint64 userId)
-{
-    m_dataSync.sendToMembersOf(m_engine->userToRoomRelationEngine()->roomIdsByUserId(userId));
 }
 
 void EngineEventHandler::handleUpdatedTextMessage(const TextMessage& message, const TextMessage& old)

@@ -29,7 +29,6 @@ private:
 
     void handleCreatedUser(qint64 userId);
     void handleUpdatedUser(const UserUpdatedEngineEvent& event);
-    void handleChangedMembership(qint64 userId);
     void handleUpdatedTextMessage(const TextMessage& message, const TextMessage& old);
     void handleUpdatedAttachment(const Attachment& attachment, const Attachment& old);
     void handleDeletedAttachment(const AttachmentDeletedEngineEvent& event);

@@ -7,13 +7,18 @@
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "network/udp/UdpDatagramProcessor.h"
 #include "server/sessions/UserSessionPool.h"
+#include "tasks/LongWorkScheduler.h"
 
+#include <QPointer>
 #include <QScopeGuard>
 #include <QSet>
 
 namespace {
 
 constexpr int RenewalRetryMs = 1000;
+
+// A right takes microseconds to find out. Whoever is in more rooms is heard in the others a moment later.
+constexpr qsizetype MaxRoomsAtOnce = 1000;
 
 auto basicRoomPermissions(const ServerProperty& property)
 {
@@ -109,10 +114,24 @@ void UdpDatagramProcessorHandler::sendRoomsOfEverybody()
 
 void UdpDatagramProcessorHandler::sendRoomsOf(qint64 userId)
 {
+    const QList<qint64> roomIds = m_engine->userToRoomRelationEngine()->roomIdsByUserId(userId).toList();
     UserAudioRooms rooms;
-    for (const qint64 roomId : m_engine->userToRoomRelationEngine()->roomIdsByUserId(userId))
+    for (const qint64 roomId : roomIds.first(std::min(roomIds.size(), MaxRoomsAtOnce)))
         rooms.setRole(roomId, roleOf(userId, roomId));
     m_relay->onUserRoomsChanged(userId, rooms);
+    if (roomIds.size() > MaxRoomsAtOnce) {
+        const auto isThere = [handler = QPointer(this)] { return !handler.isNull(); };
+        m_engine->longWork()->start(sendOneByOne(userId, roomIds.sliced(MaxRoomsAtOnce)),
+                                    {.m_pace = LongWorkRun::Pace::Reading, .m_mayGoOn = isThere});
+    }
+}
+
+LongWork<> UdpDatagramProcessorHandler::sendOneByOne(qint64 userId, QList<qint64> roomIds)
+{
+    for (const qint64 roomId : std::as_const(roomIds)) {
+        readOrRenewLater([&] { sendRoom(userId, roomId); });
+        co_await giveWay();
+    }
 }
 
 void UdpDatagramProcessorHandler::sendRoomToMembers(qint64 roomId)

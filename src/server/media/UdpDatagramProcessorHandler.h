@@ -4,6 +4,7 @@
 
 #include "common/GreenTimer.h"
 #include "network/udp/UserAudioRooms.h"
+#include "tasks/LongWork.h"
 
 class Engine;
 class EngineEvent;
@@ -24,6 +25,7 @@ private:
 
     void sendRoomsOfEverybody();
     void sendRoomsOf(qint64 userId);
+    LongWork<> sendOneByOne(qint64 userId, QList<qint64> roomIds);
     void sendRoomToMembers(qint64 roomId);
     void sendRoom(qint64 userId, qint64 roomId);
 

@@ -52,19 +52,25 @@ void UsersIntercomPermissionsChangeWatcher::onWritesLost()
 
 void UsersIntercomPermissionsChangeWatcher::onEngineEvent(const EngineEvent& event)
 {
-    const auto checkUser = [&](qint64 userId) {
-        removeNonGrantedIntercomSummaries(m_sessions->userSessionsByUserId(userId));
+    const auto checkRoom = [&](const QList<UserSession*>& sessions, qint64 roomId) {
+        for (UserSession* session : sessions) {
+            session->setUserIntercomSummary(IntercomPermissionUtil::removeRoomUnlessGranted(
+                m_engine, session->userIntercomSummary(), roomId));
+        }
+    };
+    const auto checkMembership = [&](const auto& e) {
+        checkRoom(m_sessions->userSessionsByUserId(e.userId()), e.roomId());
     };
     visit(
-        event, [&](const UserToRoomRelationCreatedEngineEvent& e) { checkUser(e.userId()); },
-        [&](const UserToRoomRelationUpdatedEngineEvent& e) { checkUser(e.userId()); },
-        [&](const UserToRoomRelationDeletedEngineEvent& e) { checkUser(e.userId()); },
+        event, [&](const UserToRoomRelationCreatedEngineEvent& e) { checkMembership(e); },
+        [&](const UserToRoomRelationUpdatedEngineEvent& e) { checkMembership(e); },
+        [&](const UserToRoomRelationDeletedEngineEvent& e) { checkMembership(e); },
         [&](const RoomUpdatedEngineEvent& e) {
-            removeNonGrantedIntercomSummaries(m_sessions->userSessionsByRoomIds({e.roomId()}));
+            checkRoom(m_sessions->userSessionsByRoomIds({e.roomId()}), e.roomId());
         },
         [&](const UserUpdatedEngineEvent& e) {
             if (e.user().m_isAdmin != e.oldUser().m_isAdmin)
-                checkUser(e.user().m_userId);
+                removeNonGrantedIntercomSummaries(m_sessions->userSessionsByUserId(e.user().m_userId));
         },
         [&](const ServerPropertyChangedEngineEvent& e) {
             if (basicIntercomStates(e.serverProperty()) != basicIntercomStates(e.oldServerProperty()))

@@ -1,4 +1,5 @@
 #include "../ConversationFixture.h"
+#include "support/storage/Entities.h"
 
 namespace {
 
@@ -48,6 +49,29 @@ TEST_F(Memberships, aUserIsAddedToSeveralRoomsOrToNone)
 
     EXPECT_EQ(add({secondId, roomId}).userAddedToRoomIds(), (Ids{roomId, secondId}));
     EXPECT_EQ(memberships()->roomIdsByUserId(eve.m_userId).toList(), (Ids{roomId, secondId}));
+}
+
+TEST_F(Memberships, othersAreServedWhileAUserIsAddedToThousandsOfRooms)
+{
+    Ids ids;
+    for (int i = 0; i < 5000; ++i) {
+        const Room room = makeRoom(rooms()->nextRoomId());
+        UserToRoomRelation moderator = makeMembership(ann.m_userId, room.m_roomId);
+        moderator.m_properties.m_isModerator = true;
+        ASSERT_TRUE(rooms()->createRoom(room, {moderator}));
+        ids.append(room.m_roomId);
+    }
+    settle();
+    const auto joinedCount = [&] { return memberships()->roomIdsByUserId(eve.m_userId).size(); };
+
+    anns.send(AddUserToPublicRoomsRequest(7, eve.m_userId, ids));
+    ASSERT_TRUE(waitUntil([&] { return joinedCount() > 0; }));
+    bobs.catchUp();
+    EXPECT_LT(joinedCount(), ids.size());
+
+    EXPECT_EQ(anns.waitFor<AddUserToPublicRoomsResponse>().userAddedToRoomIds(), ids);
+    EXPECT_EQ(joinedCount(), ids.size());
+    EXPECT_EQ(whoHeard<DataSyncRequiredEvent>(), (QStringList{"ann", "annsPhone", "eve"}));
 }
 
 TEST_F(Memberships, moderationIsHandedOnButNeverGivenUp)

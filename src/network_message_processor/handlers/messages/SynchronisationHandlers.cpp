@@ -85,13 +85,27 @@ LongWork<RoomChecksums> summaryChecksums(int pageSize, RequestContext context)
     LongWork<> loading = engine->textMessageEngine()->loadRooms();
     co_await loading;
 
+    const auto roomIds = [=] {
+        return engine->userToRoomRelationEngine()->roomIdsByUserId(context.userId());
+    };
+    const auto isForPool = [=](qint64 roomId) {
+        return pageSize < UsualPageSize && Kind::mapOf(roomId, engine).size() > LargeRoomSize;
+    };
+    // From here on the cache has them, so that the answer can be of one moment.
+    const FlatSet<qint64> roomIdsBefore = roomIds();
+    for (const qint64 roomId : roomIdsBefore) {
+        if (!isForPool(roomId))
+            Kind::checksumOf(roomId, pageSize, engine);
+        co_await giveWay();
+    }
+
     RoomChecksums checksums;
     QMap<qint64, EntityIdToLastModifiedMap> forPool;
-    for (const qint64 roomId : engine->userToRoomRelationEngine()->roomIdsByUserId(context.userId())) {
-        if (pageSize < UsualPageSize && Kind::mapOf(roomId, engine).size() > LargeRoomSize)
+    for (const qint64 roomId : roomIds()) {
+        if (isForPool(roomId))
             forPool.insert(roomId, Kind::mapOf(roomId, engine));
         else
-            checksums.insert(roomId, Kind::checksumOf(roomId, pageSize, engine));
+            checksums.insert(checksums.cend(), roomId, Kind::checksumOf(roomId, pageSize, engine));
     }
     if (forPool.isEmpty())
         co_return checksums;

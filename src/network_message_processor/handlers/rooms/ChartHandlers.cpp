@@ -24,6 +24,8 @@ Reading<UsersToRoomsChartResponse> usersToRoomsChart(UsersToRoomsChartRequest re
     if (charts->isKnownToBeCurrent(userId, request.slaveChartChecksum()))
         co_return UsersToRoomsChartResponse(request.requestId(), UsersToRoomsChart());
 
+    LongWork<> preparation = charts->prepareChartOf(userId);
+    co_await preparation;
     const UsersToRoomsChart chart = charts->chartOf(userId);
     const bool isKnownToDiffer =
         request.slaveChartChecksum().isEmpty() || !charts->keptChecksumOf(userId).isEmpty();

@@ -39,15 +39,16 @@ AddUserToPublicRoomResponse addToRoom(const AddUserToPublicRoomRequest& request,
     return {request.requestId(), addMember(request.userId(), request.roomId(), context)};
 }
 
-// The gate has admitted every one of the rooms, or none.
-AddUserToPublicRoomsResponse addToRooms(const AddUserToPublicRoomsRequest& request,
-                                        const RequestContext& context)
+// The gate has admitted every one of the rooms, or none. What it has admitted is carried out, whatever the
+// requester loses meanwhile: a refusal would leave half of it behind.
+void addToRooms(const AddUserToPublicRoomsRequest& request, const RequestContext& context,
+                Reply<AddUserToPublicRoomsResponse> reply)
 {
-    for (const qint64 roomId : request.roomIds()) {
-        if (const ResponseError error = addMember(request.userId(), roomId, context); error.hasError())
-            return {request.requestId(), error};
-    }
-    return AddUserToPublicRoomsResponse(request.requestId(), request.roomIds().toList());
+    const auto answer = [requestId = request.requestId(), roomIds = request.roomIds()] {
+        return AddUserToPublicRoomsResponse(requestId, roomIds.toList());
+    };
+    context.engine()->userToRoomRelationEngine()->joinRooms(request.userId(), request.roomIds(),
+                                                            reply.sendInTurn(answer));
 }
 
 RemoveUserFromPublicRoomResponse removeFromRoom(const RemoveUserFromPublicRoomRequest& request,

@@ -1,0 +1,101 @@
+#include "engine/OrderKeeper.h"
+
+#include "common/DataLayerException.h"
+#include "engine/DatabaseFailure.h"
+#include "engine/Engine.h"
+#include "engine/settings/LocalDataItemEngine.h"
+#include "serialization/ArgList.h"
+#include "serialization/ArgReader.h"
+#include "storage/LocalDataItemDao.h"
+#include "storage/Storage.h"
+#include "tasks/LongWorkScheduler.h"
+
+#include <QTimer>
+
+#include <optional>
+
+OrderKeeper::OrderKeeper(const EngineContext& context, int retryMs) : SubEngine(context), m_retryMs(retryMs)
+{
+    QTimer::singleShot(0, m_engine, [this] { m_engine->longWork()->start(takeUpUntilDone(), {}); });
+}
+
+OrderKeeper::Order OrderKeeper::store(LocalDataItemDataType type, const QList<qint64>& values)
+{
+    ArgList args;
+    args.appendInt64List(values);
+    return {type, values, m_engine->localDataItemEngine()->createLocalDataItem(type, args.data())};
+}
+
+QList<OrderKeeper::Order> OrderKeeper::interruptedOrders(LocalDataItemDataType type) const
+{
+    QList<Order> orders;
+    for (const LocalDataItem& item :
+         m_engine->localDataItemEngine()->localDataItemsByDataType(type, /*limit=*/-1))
+        orders.append({type, ArgReader(item.m_data).nextInt64List(), item.m_localDataItemId});
+    return orders;
+}
+
+void OrderKeeper::keep(const Order& order, int delayMs, const Report& report)
+{
+    m_engine->longWork()->start(carryOutUntilDone(order, delayMs, report), {});
+}
+
+bool OrderKeeper::isStored(const Order& order) const
+{
+    return order.m_itemId == 0
+           || !m_storage->localDataItemDao()->findLocalDataItemByLocalDataItemId(order.m_itemId).isNull();
+}
+
+// A disk that is still full may fail even this.
+LongWork<> OrderKeeper::takeUpUntilDone()
+{
+    for (int delayMs = 0;; delayMs = m_retryMs) {
+        try {
+            if (delayMs > 0)
+                co_await pauseFor(delayMs);
+            takeUpWhatWasInterrupted();
+            co_return;
+        } catch (const DataLayerException& exception) {
+            qCritical().noquote() << exception.toString();
+            m_engine->clearStorageCache();
+        }
+    }
+}
+
+LongWork<> OrderKeeper::carryOutUntilDone(Order order, int delayMs, Report report)
+{
+    for (;; delayMs = m_retryMs) {
+        bool isDone = false;
+        try {
+            if (delayMs > 0)
+                co_await pauseFor(delayMs);
+            if (!isStored(order))
+                co_return; // the writes of its giver are lost, and he knows
+            LongWork<> work = carryOut(order);
+            co_await work;
+            if (order.m_itemId != 0)
+                m_engine->localDataItemEngine()->deleteLocalDataItemByLocalDataItemId(order.m_itemId);
+            co_await committed();
+            isDone = true;
+        } catch (const DataLayerException& exception) {
+            qCritical().noquote() << exception.toString();
+            m_engine->clearStorageCache();
+        }
+        if (isDone)
+            break;
+
+        // The order may have been written in the transaction that has failed, or is about to.
+        try {
+            co_await committed();
+        } catch (const DataLayerException&) {
+        }
+        std::optional<bool> isStillStored; // unknown as long as the database cannot be read
+        catchDatabaseFailure(m_engine, [&] { isStillStored = isStored(order); });
+        if (isStillStored == false)
+            co_return;
+        if (isStillStored && report)
+            std::exchange(report, nullptr)();
+    }
+    if (report)
+        report();
+}
