@@ -1,6 +1,8 @@
 #include "../ConversationFixture.h"
 
 #include <QCryptographicHash>
+#include <QSemaphore>
+#include <QThreadPool>
 
 namespace {
 
@@ -168,6 +170,35 @@ TEST_F(Synchronisation, manyShortPagesAreHashedWhileOthersAreServed)
     EXPECT_EQ(outcomeBehindGate(bob, request), "no answer");
     EXPECT_EQ(client.ask(request).roomIdToChecksumMap(),
               (RoomChecksums{{roomId, EntityPageList(pages(client, 1)).calculateChecksum()}}));
+}
+
+// The client has heard of these changes by then. What lies on no page it would delete.
+TEST_F(Synchronisation, pagesAndChartHoldWhatHasChangedWhileTheyWereHashed)
+{
+    const Ids ids = storeMany(45, roomId);
+    const UsersToRoomsChart chart = bobs.ask<UsersToRoomsChartRequest>(QByteArray()).chart();
+    addUser("newcomer"); // so that no checksum is kept
+    settle();
+
+    QThreadPool* pool = QThreadPool::globalInstance();
+    QSemaphore poolMayWork;
+    for (int i = 0; i < pool->maxThreadCount(); ++i)
+        pool->start([&] { poolMayWork.acquire(); });
+    bobs.send(make<TextMessagePagesRequest>(roomId, Copy::PageSize));
+    bobs.send(make<UsersToRoomsChartRequest>(chart.checksum()));
+    bobs.catchUp();
+
+    anns.ask(editing(ids[13], "Edited"));
+    const qint64 newId = anns.ask(posting(roomId, "New")).createdTextMessageId();
+    const qint64 newRoomId = addPublicRoom({ann, bob}, "New").m_roomId;
+    EXPECT_EQ(bobs.waitFor<TextMessageCreatedEvent>().textMessage().m_textMessageId, newId);
+    poolMayWork.release(pool->maxThreadCount());
+
+    const QList<EntityPage> made = bobs.waitFor<TextMessagePagesResponse>().textMessagePages().m_pages;
+    EXPECT_EQ(made.last().m_maxEntityId, newId);
+    EXPECT_EQ(made, pages(bobs, Copy::PageSize));
+    EXPECT_TRUE(
+        bobs.waitFor<UsersToRoomsChartResponse>().chart().m_roomIdToLastModifiedPairs.contains(newRoomId));
 }
 
 TEST_F(Synchronisation, theAnswersOfAHugeRoomFitAndPassNoMessageOffAsDeleted)

@@ -13,6 +13,8 @@
 #include "network_message_processor/handlers/AnswerBudget.h"
 #include "network_message_processor/handlers/Families.h"
 
+#include <algorithm>
+
 namespace handlers {
 namespace {
 
@@ -28,11 +30,11 @@ constexpr qsizetype LargeRoomSize = 10'000;
 
 // With more pages than an answer holds, the pages are made longer. They then match none of the client's own,
 // and it asks for the ids on each.
-QList<EntityPage> paginateToFit(const EntityIdToLastModifiedMap& map, qint64 pageSize)
+qint64 pageSizeToFit(qint64 entryCount, qint64 pageSize)
 {
     const qsizetype sizeOfPage = AnswerBudget::sizeOf(EntityPage::of(0, 0, Sha1::Digest()));
     const qsizetype maxPageCount = AnswerBudget::Total / sizeOfPage;
-    return map.paginate(std::max<qint64>(pageSize, (map.size() + maxPageCount - 1) / maxPageCount));
+    return std::max<qint64>({1, pageSize, (entryCount + maxPageCount - 1) / maxPageCount});
 }
 
 // With more ids than an answer holds, the range ends earlier.
@@ -119,6 +121,28 @@ LongWork<RoomChecksums> summaryChecksums(int pageSize, RequestContext context)
     co_return co_await all;
 }
 
+// The pages are hashed on the thread pool. What has been written meanwhile the client knows already, and
+// would delete if it lay on no page. So from the first change on the pages are made anew.
+LongWork<QList<EntityPage>> currentPages(std::function<EntityIdToLastModifiedMap()> currentMap,
+                                         qint64 askedPageSize)
+{
+    EntityIdToLastModifiedMap map = currentMap();
+    qint64 pageSize = pageSizeToFit(map.size(), askedPageSize);
+    EntityIdToLastModifiedMap rest = map;
+    QList<EntityPage> pages;
+    do {
+        auto restOfPages = onPool([rest, pageSize] { return rest.paginate(pageSize); });
+        pages += co_await restOfPages;
+
+        const EntityIdToLastModifiedMap old = std::exchange(map, currentMap());
+        const qint64 oldPageSize = std::exchange(pageSize, pageSizeToFit(map.size(), askedPageSize));
+        const qint64 unchangedCount = std::ranges::mismatch(map, old).in1 - map.begin();
+        pages.resize(pageSize == oldPageSize ? unchangedCount / pageSize : 0);
+        rest = EntityIdToLastModifiedMap(QList<IdAndTime>(map.begin() + pages.size() * pageSize, map.end()));
+    } while (rest.size() > LargeRoomSize);
+    co_return pages + rest.paginate(pageSize);
+}
+
 template<class Kind, class Response>
 Response idsAndTimes(qint32 requestId, qint64 roomId, EntityIdRange askedRange, const RequestContext& context)
 {
@@ -139,11 +163,10 @@ Reading<TextMessagePagesResponse> messagePages(TextMessagePagesRequest request, 
 {
     LongWork<> loading = context.engine()->textMessageEngine()->loadRooms();
     co_await loading;
-    auto pages = onPool([request, map = visibleIn<Messages>(request.roomId(), context)] {
-        return paginateToFit(map, request.textMessagesPerPage());
-    });
-    const QList<EntityPage> result = co_await pages;
-    co_return TextMessagePagesResponse(request.requestId(), request.roomId(), result);
+    LongWork<QList<EntityPage>> pagination = currentPages(
+        [=] { return visibleIn<Messages>(request.roomId(), context); }, request.textMessagesPerPage());
+    const QList<EntityPage> pages = co_await pagination;
+    co_return TextMessagePagesResponse(request.requestId(), request.roomId(), pages);
 }
 
 Reading<TextMessageIdToLastModifiedResponse> messageIdsAndTimes(TextMessageIdToLastModifiedRequest request,
@@ -210,13 +233,10 @@ attachmentSummaryChecksums(AttachmentSummaryChecksumsRequest request, RequestCon
 
 Reading<AttachmentPagesResponse> attachmentPages(AttachmentPagesRequest request, RequestContext context)
 {
-    const EntityIdToLastModifiedMap map = Attachments::mapOf(request.roomId(), context.engine());
-    if (map.size() <= LargeRoomSize)
-        co_return AttachmentPagesResponse(request.requestId(), request.roomId(),
-                                          paginateToFit(map, request.attachmentsPerPage()));
-    auto pages = onPool([request, map] { return paginateToFit(map, request.attachmentsPerPage()); });
-    const QList<EntityPage> result = co_await pages;
-    co_return AttachmentPagesResponse(request.requestId(), request.roomId(), result);
+    LongWork<QList<EntityPage>> pagination = currentPages(
+        [=] { return Attachments::mapOf(request.roomId(), context.engine()); }, request.attachmentsPerPage());
+    const QList<EntityPage> pages = co_await pagination;
+    co_return AttachmentPagesResponse(request.requestId(), request.roomId(), pages);
 }
 
 AttachmentIdToLastModifiedResponse attachmentIdsAndTimes(const AttachmentIdToLastModifiedRequest& request,

@@ -36,8 +36,10 @@ Reading<UsersToRoomsChartResponse> usersToRoomsChart(UsersToRoomsChartRequest re
     auto calculation = onPool([chart] { return chart.checksum(); });
     const QByteArray checksum = co_await calculation;
     charts->keepChecksum(userId, version, checksum);
-    const bool isCurrent = checksum == request.slaveChartChecksum();
-    co_return UsersToRoomsChartResponse(request.requestId(), isCurrent ? UsersToRoomsChart() : chart);
+    // Whoever has been told meanwhile to synchronise must not get the chart of before.
+    const bool isCurrent = checksum == request.slaveChartChecksum() && charts->versionOf(userId) == version;
+    co_return UsersToRoomsChartResponse(request.requestId(),
+                                        isCurrent ? UsersToRoomsChart() : charts->chartOf(userId));
 }
 
 // Only the requester's own rooms, each with all its members. First it is found out how many fit, in slices,
