@@ -8,27 +8,28 @@ namespace storage_cache_impl {
 
 inline constexpr qsizetype MaxSingleRemovals = 16;
 
-inline void removeAll(FlatSet<qint64>* set, const FlatSet<qint64>& ids)
+// From a set of ids, or from a map with a time for each.
+template<class SortedList>
+void removeAll(SortedList* list, const FlatSet<qint64>& ids)
 {
-    if (ids.size() > MaxSingleRemovals) {
-        *set = set->without(ids);
+    if (ids.size() <= MaxSingleRemovals) {
+        for (const qint64 id : ids)
+            list->remove(id);
         return;
     }
-    for (const qint64 id : ids)
-        set->remove(id);
-}
 
-inline void removeAll(IdToTimeMap* map, const FlatSet<qint64>& ids)
-{
-    if (ids.size() > MaxSingleRemovals) {
-        QList<IdAndTime> kept;
-        std::ranges::copy_if(*map, std::back_inserter(kept),
-                             [&](const IdAndTime& entry) { return !ids.contains(entry.id); });
-        *map = IdToTimeMap(std::move(kept));
-        return;
+    // Lists of a million entries come here for every few thousand deletions, so each stretch between two ids
+    // is copied as a whole, into a list that need not grow.
+    QList<std::iter_value_t<typename SortedList::const_iterator>> kept(list->size());
+    auto end = kept.begin();
+    auto next = list->begin();
+    for (const qint64 id : ids) {
+        end = std::copy(next, list->lowerBound(id), end);
+        next = list->lowerBound(id + 1);
     }
-    for (const qint64 id : ids)
-        map->remove(id);
+    end = std::copy(next, list->end(), end);
+    kept.erase(end, kept.end());
+    *list = SortedList(std::move(kept));
 }
 
 } // namespace storage_cache_impl
