@@ -21,7 +21,10 @@ bool LongWorkRun::wait(std::coroutine_handle<> next, Until until, int pauseMs)
         return false;
 
     const bool isReading = m_terms.m_pace == Pace::Reading;
-    const std::function<void()> goOn = waitForWakeUp(next, isReading ? Requester::Waits : Requester::GoesOn);
+    stopHere(next, isReading ? Requester::Waits : Requester::GoesOn);
+    const auto goOn = [run = shared_from_this()] {
+        run->m_scheduler->add(run, LongWorkScheduler::Place::Last);
+    };
     if (until == Until::PauseHasEnded) {
         QTimer::singleShot(pauseMs, m_scheduler, goOn);
     } else if (isReading && until != Until::Committed) {
@@ -34,6 +37,15 @@ bool LongWorkRun::wait(std::coroutine_handle<> next, Until until, int pauseMs)
 
 std::function<void()> LongWorkRun::waitForWakeUp(std::coroutine_handle<> next, Requester requester)
 {
+    stopHere(next, requester);
+    return [run = shared_from_this()] {
+        if (run->m_scheduler) // the answer may come when the server is being stopped
+            run->m_scheduler->add(run, LongWorkScheduler::Place::First);
+    };
+}
+
+void LongWorkRun::stopHere(std::coroutine_handle<> next, Requester requester)
+{
     m_next = next;
     m_isWaiting = true;
     holdBack(requester);
@@ -42,10 +54,6 @@ std::function<void()> LongWorkRun::waitForWakeUp(std::coroutine_handle<> next, R
         if (const auto stillThere = run.lock())
             stillThere->m_areWritesLost = true;
     });
-    return [run = shared_from_this()] {
-        if (run->m_scheduler) // the answer may come when the server is being stopped
-            run->m_scheduler->add(run);
-    };
 }
 
 void LongWorkRun::checkMayGoOn()
@@ -64,7 +72,7 @@ bool LongWorkRun::mayGoOn() const
 void LongWorkRun::waitToBegin()
 {
     m_hasWaitedToBegin = true;
-    waitForWakeUp(m_next, Requester::Waits)();
+    wait(m_next, Until::NextTurn, /*pauseMs=*/0);
 }
 
 void LongWorkRun::takeTurn(QDeadlineTimer endOfSlice)

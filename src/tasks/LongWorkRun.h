@@ -67,6 +67,7 @@ private:
     void waitToBegin();
     // Goes on until it has to wait, or until all is done.
     void takeTurn(QDeadlineTimer endOfSlice);
+    void stopHere(std::coroutine_handle<> next, Requester requester);
     bool mayGoOn() const;
     void holdBack(Requester requester);
 

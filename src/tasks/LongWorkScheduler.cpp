@@ -20,17 +20,20 @@ void LongWorkScheduler::start(LongWork<void> work, LongWorkRun::Terms terms)
     const bool isReading = terms.m_pace == LongWorkRun::Pace::Reading;
     const auto run = std::make_shared<LongWorkRun>(this, std::move(work), std::move(terms));
     if (!isReading)
-        write(run);
+        run->takeTurn(QDeadlineTimer(WritingMs));
     else if (m_readers.empty() && mayRead())
         read(run);
     else
         run->waitToBegin();
 }
 
-void LongWorkScheduler::add(const Run& run)
+void LongWorkScheduler::add(const Run& run, Place place)
 {
     auto& queue = run->m_terms.m_pace == LongWorkRun::Pace::Reading ? m_readers : m_writers;
-    queue.push_back(run);
+    if (place == Place::First)
+        queue.push_front(run);
+    else
+        queue.push_back(run);
     if (!m_nextPass.isActive())
         m_nextPass.start();
 }
@@ -42,8 +45,10 @@ void LongWorkScheduler::onPass()
     if (m_readers.empty() && m_writers.empty())
         return m_nextPass.stop();
 
-    if (!m_writers.empty())
-        write(takeFirst(m_writers));
+    // Those who write little share one commit. Nobody has two turns in a pass.
+    const QDeadlineTimer endOfWriting(WritingMs);
+    for (size_t waiting = m_writers.size(); waiting > 0 && !endOfWriting.hasExpired(); --waiting)
+        takeFirst(m_writers)->takeTurn(endOfWriting);
     while (!m_readers.empty() && mayRead())
         read(takeFirst(m_readers));
 }
@@ -51,11 +56,6 @@ void LongWorkScheduler::onPass()
 bool LongWorkScheduler::mayRead() const
 {
     return m_readingNanoseconds < ReadingMs * 1'000'000;
-}
-
-void LongWorkScheduler::write(const Run& run)
-{
-    run->takeTurn(QDeadlineTimer(WritingMs));
 }
 
 void LongWorkScheduler::read(const Run& run)

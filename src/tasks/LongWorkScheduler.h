@@ -33,10 +33,12 @@ public:
 private:
     friend class LongWorkRun;
 
-    void add(const Run& run);
+    // Who has got what he waited for is nearly done, and holds it in memory: he comes first.
+    enum class Place { First, Last };
+
+    void add(const Run& run, Place place);
     void onPass();
     bool mayRead() const;
-    void write(const Run& run);
     void read(const Run& run);
     static Run takeFirst(std::deque<Run>& queue);
 

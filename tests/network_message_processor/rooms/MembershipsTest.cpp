@@ -54,7 +54,7 @@ TEST_F(Memberships, aUserIsAddedToSeveralRoomsOrToNone)
 TEST_F(Memberships, othersAreServedWhileAUserIsAddedToThousandsOfRooms)
 {
     Ids ids;
-    for (int i = 0; i < 5000; ++i) {
+    for (int i = 0; i < 20'000; ++i) { // more than any machine joins in one slice
         const Room room = makeRoom(rooms()->nextRoomId());
         UserToRoomRelation moderator = makeMembership(ann.m_userId, room.m_roomId);
         moderator.m_properties.m_isModerator = true;
@@ -66,8 +66,8 @@ TEST_F(Memberships, othersAreServedWhileAUserIsAddedToThousandsOfRooms)
 
     anns.send(AddUserToPublicRoomsRequest(7, eve.m_userId, ids));
     ASSERT_TRUE(waitUntil([&] { return joinedCount() > 0; }));
-    bobs.catchUp();
     EXPECT_LT(joinedCount(), ids.size());
+    bobs.catchUp();
 
     EXPECT_EQ(anns.waitFor<AddUserToPublicRoomsResponse>().userAddedToRoomIds(), ids);
     EXPECT_EQ(joinedCount(), ids.size());
