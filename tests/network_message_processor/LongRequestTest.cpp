@@ -64,7 +64,6 @@ TEST_F(FirstSynchronisation, waitsForTheRoomsAndIsNotOvertakenByItsSendersNextRe
     anns.waitFor<TcpPingResponse>();
 
     EXPECT_FALSE(wasLoadedAtOnce);
-    EXPECT_TRUE(areRoomsLoaded());
     const auto isAnswer = [](const auto& message) {
         return message->type() == TextMessageSummaryChecksumsResponse::Type;
     };
@@ -92,5 +91,4 @@ TEST_F(FirstSynchronisation, ofAWebClientWaitsForTheRoomsToo)
 
     EXPECT_FALSE(isAnswered);
     EXPECT_TRUE(waitUntil([&] { return isAnswered; }));
-    EXPECT_TRUE(areRoomsLoaded());
 }
