@@ -7,6 +7,7 @@
 #include "client_server_protocol/messages/TextMessageHistory.h"
 #include "client_server_protocol/messages/TextMessages.h"
 #include "client_server_protocol/messages/Users.h"
+#include "support/Sanitizers.h"
 #include "support/Test.h"
 #include "support/Wait.h"
 #include "support/server/ServerProgram.h"
@@ -139,5 +140,6 @@ TEST_F(Operation, aDatabaseWithFileNamesOfSixtyMillionCharactersIsServedInLittle
     EXPECT_EQ(history.attachments().size(), FileCount);
     for (const Attachment& attachment : history.attachments())
         EXPECT_EQ(attachment.m_fileName, QString(1000, '0'));
-    EXPECT_LT(program->peakResidentBytes() / MiB, 400);
+    // The address sanitizer holds on to what has been freed.
+    EXPECT_LT(program->peakResidentBytes() / MiB, IsSanitized ? 1200 : 400);
 }
