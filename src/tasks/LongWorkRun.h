@@ -33,7 +33,7 @@ class LongWorkRun : public std::enable_shared_from_this<LongWorkRun>
 public:
     enum class Pace {
         Reading, // all such works share a few milliseconds of each pass of the event loop
-        Writing, // each has longer slices, one in a pass, and waits for its writes in between
+        Writing, // they share more, but each has one slice in a pass, and waits for its writes in between
     };
 
     // What becomes of the next messages of the client who has asked for the work, while the result of

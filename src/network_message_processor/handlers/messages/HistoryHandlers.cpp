@@ -11,6 +11,7 @@
 #include "network_message_processor/handlers/Families.h"
 #include "network_message_processor/handlers/WithinFrame.h"
 
+#include <QHash>
 #include <QSet>
 
 #include <algorithm>
@@ -40,95 +41,100 @@ public:
     {
     }
 
-    bool isFull() const { return m_isOutOfSpace || m_entries.size() == m_limit; }
-    qint64 firstId() const { return m_entries.isEmpty() ? 0 : m_entries.first().m_message.m_textMessageId; }
+    bool isFull() const { return m_isOutOfSpace || m_messages.size() == m_limit; }
+    qint64 firstId() const { return m_messages.isEmpty() ? 0 : m_messages.first().m_textMessageId; }
 
     void add(const TextMessage& message)
     {
-        if (isFull())
+        if (isFull()) // saves a search for files
             return;
         rememberAttachmentTimes(message.m_roomId);
-        append(entryOf(message));
+        append(message, attachmentsOf(message));
     }
 
     // After others have been served. Whatever they have changed, the client has heard of already, and must
     // not be told an older state.
     void bringUpToDate(const QList<TextMessage>& newFirstMessages = {})
     {
-        QList<Entry> entries = std::exchange(m_entries, {});
-        const QSet<qint64> idsWithOtherFiles = textMessageIdsWithOtherFiles(entries);
+        const QSet<qint64> changedIds = idsOfMessagesWithOtherFiles().unite(idsOfChangedMessages());
+        if (changedIds.isEmpty() && newFirstMessages.isEmpty())
+            return;
+
+        const QList<TextMessage> messages = std::exchange(m_messages, {});
+        const QHash<qint64, AttachmentSet> attachments = std::exchange(m_attachments, {});
         m_budget->beginAnew();
         m_isOutOfSpace = false;
         for (const TextMessage& message : newFirstMessages)
             add(message);
-
-        qint64 roomId = 0;
-        EntityIdToLastModifiedMap times; // of that room
-        for (Entry& entry : entries) {
-            if (isFull())
-                break;
-            if (roomId != entry.m_message.m_roomId) {
-                roomId = entry.m_message.m_roomId;
-                times = m_messageEngine->textMessageIdToLastModifiedMap(roomId);
+        for (const TextMessage& message : messages) {
+            const qint64 id = message.m_textMessageId;
+            if (!changedIds.contains(id)) {
+                append(message, attachments.value(id));
+            } else {
+                const TextMessage changed = m_messageEngine->findTextMessageByTextMessageId(id);
+                if (changed.m_roomId == message.m_roomId)
+                    append(changed, attachmentsOf(changed));
             }
-            const qint64 id = entry.m_message.m_textMessageId;
-            const auto time = times.find(id);
-            if (time == times.end())
-                continue;
-            const bool isCurrent =
-                time->utcMillis == entry.m_message.m_lastModifiedUtcMillis && !idsWithOtherFiles.contains(id);
-            append(isCurrent ? std::move(entry)
-                             : entryOf(m_messageEngine->findTextMessageByTextMessageId(id)));
         }
     }
 
-    TextMessageSet messages() const
+    // To be called once. What was read backwards is turned round, since sorting it would take much longer.
+    TextMessageSet takeMessages()
     {
-        QList<TextMessage> messages;
-        messages.reserve(m_entries.size());
-        for (const Entry& entry : m_entries)
-            messages.append(entry.m_message);
-        // What was read backwards is turned round, since sorting it would take much longer.
-        if (!messages.isEmpty() && messages.last().m_textMessageId < messages.first().m_textMessageId)
-            std::ranges::reverse(messages);
-        return messages;
+        if (!m_messages.isEmpty() && m_messages.last().m_textMessageId < m_messages.first().m_textMessageId)
+            std::ranges::reverse(m_messages);
+        return std::exchange(m_messages, {});
     }
 
     AttachmentSet attachments() const
     {
         QList<Attachment> attachments;
-        for (const Entry& entry : m_entries)
-            attachments.append(entry.m_attachments.toList());
+        for (const AttachmentSet& ofOneMessage : m_attachments)
+            attachments.append(ofOneMessage.toList());
         return attachments;
     }
 
 private:
-    struct Entry
+    AttachmentSet attachmentsOf(const TextMessage& message) const
     {
-        TextMessage m_message;
-        AttachmentSet m_attachments;
-        qsizetype m_size = 0;
-    };
-
-    Entry entryOf(const TextMessage& message) const
-    {
-        const AttachmentSet attachments =
-            m_attachmentEngine->attachmentsByTextMessageId(message.m_textMessageId);
-        return {message, attachments, message.serializedSize() + AnswerBudget::sizeOfAll(attachments)};
+        return m_attachmentEngine->attachmentsByTextMessageId(message.m_textMessageId);
     }
 
-    void append(Entry entry)
+    void append(const TextMessage& message, const AttachmentSet& attachments)
     {
-        if (m_budget->canNeverHold(entry.m_size))
-            qWarning() << "TextMessage is too large to be sent:" << entry.m_message.m_textMessageId;
-        else if (m_budget->take(entry.m_size))
-            m_entries.append(std::move(entry));
-        else
+        if (isFull())
+            return;
+        const qint64 id = message.m_textMessageId;
+        const qsizetype size = message.serializedSize() + AnswerBudget::sizeOfAll(attachments);
+        if (m_budget->canNeverHold(size)) {
+            qWarning() << "TextMessage is too large to be sent:" << id;
+        } else if (m_budget->take(size)) {
+            m_messages.append(message);
+            if (!attachments.isEmpty())
+                m_attachments.insert(id, attachments);
+        } else {
             m_isOutOfSpace = true;
+        }
+    }
+
+    QSet<qint64> idsOfChangedMessages() const
+    {
+        QSet<qint64> ids;
+        qint64 roomId = 0;
+        EntityIdToLastModifiedMap times; // of that room
+        for (const TextMessage& message : m_messages) {
+            if (roomId != message.m_roomId) {
+                roomId = message.m_roomId;
+                times = m_messageEngine->textMessageIdToLastModifiedMap(roomId);
+            }
+            if (times.value(message.m_textMessageId, -1) != message.m_lastModifiedUtcMillis)
+                ids.insert(message.m_textMessageId);
+        }
+        return ids;
     }
 
     // A file can come, go and change without its message.
-    QSet<qint64> textMessageIdsWithOtherFiles(const QList<Entry>& entries)
+    QSet<qint64> idsOfMessagesWithOtherFiles()
     {
         QSet<qint64> ids;
         for (const auto& [roomId, before] : std::exchange(m_attachmentTimes, {}).asKeyValueRange()) {
@@ -140,10 +146,11 @@ private:
                     ids.insert(
                         m_attachmentEngine->findAttachmentByAttachmentId(attachment.id).m_textMessageId);
             }
-            for (const Entry& entry : entries) {
-                for (const Attachment& attachment : entry.m_attachments) {
-                    if (entry.m_message.m_roomId == roomId && !now.contains(attachment.m_attachmentId))
-                        ids.insert(entry.m_message.m_textMessageId);
+            for (const AttachmentSet& ofOneMessage : std::as_const(m_attachments)) {
+                for (const Attachment& attachment : ofOneMessage) {
+                    if (attachment.m_roomId == roomId
+                        && now.value(attachment.m_attachmentId, -1) != attachment.m_lastModifiedUtcMillis)
+                        ids.insert(attachment.m_textMessageId);
                 }
             }
         }
@@ -165,7 +172,8 @@ private:
     QMap<qint64, EntityIdToLastModifiedMap> m_attachmentTimes; // by room, as of when its files were read
     AnswerBudget* m_budget;
     bool m_isOutOfSpace = false;
-    QList<Entry> m_entries;
+    QList<TextMessage> m_messages;
+    QHash<qint64, AttachmentSet> m_attachments; // by message, if it has any
 };
 
 // Gives the next few messages beyond the boundary, the nearest first. Fewer than MessagesPerQuery are the
@@ -270,9 +278,9 @@ LongWork<TextMessagesInRoomResponse> threadWithin(AnswerBudget* budget, TextMess
     co_await loading;
     LongWork<Page> reading = readPage(budget, context, request.boundaryTextMessageId(),
                                       request.maxTextMessagesLimit(), messagesOfThread(request, engine));
-    const Page page = co_await reading;
+    Page page = co_await reading;
 
-    const TextMessageSet messages = page.messages();
+    const TextMessageSet messages = page.takeMessages();
     co_return TextMessagesInRoomResponse(request.requestId(), roomId, request.parentTextMessageId(), messages,
                                          page.attachments(),
                                          countComments(messages, engine->discussionChartByRoomId(roomId)));
@@ -292,8 +300,8 @@ latestWithin(AnswerBudget* budget, LatestTextMessagesInRoomRequest request, Requ
     co_await loading;
     LongWork<Page> reading = readPage(budget, context, std::numeric_limits<qint64>::max(),
                                       request.maxTextMessagesLimit(), latestMessages(request, engine));
-    const Page page = co_await reading;
-    co_return LatestTextMessagesInRoomResponse(request.requestId(), request.roomId(), page.messages(),
+    Page page = co_await reading;
+    co_return LatestTextMessagesInRoomResponse(request.requestId(), request.roomId(), page.takeMessages(),
                                                page.attachments());
 }
 
@@ -354,7 +362,7 @@ LongWork<TextMessageBundleResponse> bundleWithin(AnswerBudget* budget, TextMessa
         if (!isCurrent)
             page.bringUpToDate();
     }
-    co_return TextMessageBundleResponse(request.requestId(), page.messages(), page.attachments());
+    co_return TextMessageBundleResponse(request.requestId(), page.takeMessages(), page.attachments());
 }
 
 Reading<TextMessageBundleResponse> bundle(TextMessageBundleRequest request, RequestContext context)

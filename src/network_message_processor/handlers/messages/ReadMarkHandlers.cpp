@@ -51,11 +51,12 @@ Writing<MarksResponse> setReadTimestamps(MarksRequest request, RequestContext co
         co_return MarksResponse(request.requestId());
 
     TextMessageEngine* messages = context.engine()->textMessageEngine();
-    LongWork<> loading = messages->loadRooms();
-    co_await loading;
     IdToTimeMap marks = marksOf(request);
-    if (marks.size() > MaxMarksInStep)
+    if (marks.size() > MaxMarksInStep) {
+        LongWork<> loading = messages->loadRooms();
+        co_await loading;
         marks = marksInOwnRooms(marks, context);
+    }
 
     for (auto mark = marks.begin(); mark != marks.end();) {
         // The engine holds all messages of a step at once, so their size ends it as well as their number.
