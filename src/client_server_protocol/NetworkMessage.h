@@ -33,6 +33,10 @@ class NetworkMessage
 public:
     virtual ~NetworkMessage() = default;
 
+    // No compressed message is unpacked further: zlib packs a thousand bytes into one, and anybody may send
+    // them. This is eight full frames.
+    static constexpr qsizetype MaxInflatedSize = 64 * 1024 * 1024;
+
     // Takes the plain and the compressed form, from anybody. Bytes that make no message are logged and give
     // nullptr, never a null message.
     static std::unique_ptr<NetworkMessage> createFromByteArray(const QByteArray& bytes);

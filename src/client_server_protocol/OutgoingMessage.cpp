@@ -3,7 +3,6 @@
 #include "client_server_protocol/impl/ByteForm.h"
 #include "serialization/ArgList.h"
 #include "serialization/DataFrame.h"
-#include "serialization/DataFramePatch.h"
 
 #include <atomic>
 #include <mutex>

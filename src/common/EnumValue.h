@@ -13,7 +13,6 @@
 
 #include "common/FlatSet.h"
 #include "common/Tr.h"
-#include "common/TypeName.h"
 
 #include <QHashFunctions>
 
@@ -29,6 +28,16 @@ struct TranslatedEnumRow : EnumRow
 {
     Tr displayName;
 };
+
+// The name of a type as the compiler writes it, such as "client_server_protocol::CallEndReason".
+// Log lines name the class that they come from. Code that a class inherits from a template asks here.
+template<class T>
+QByteArray typeName()
+{
+    const QByteArray signature = Q_FUNC_INFO; // "QByteArray typeName() [with T = CallEndReason]"
+    const qsizetype begin = signature.indexOf("T = ") + 4;
+    return signature.mid(begin, signature.lastIndexOf(']') - begin);
+}
 
 // What need not be compiled once for each enumeration.
 namespace enum_value_impl {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "common/ForEach.h"
 #include "common/SizeLimit.h"
 
 #include <QtGlobal>
@@ -89,3 +88,25 @@ T initialValue(const FieldOptions& options)
     else
         return T();
 }
+
+// FOR_EACH(macro, (a, b), (c))           macro(a, b) macro(c)
+// FOR_EACH_LISTED(macro, (a, b), (c))    macro(a, b), macro(c)
+//
+// The preprocessor expands no macro within itself. So each step only leaves the call of the next one
+// behind, and FOR_EACH_EXPAND goes over the text again until all are made: up to 14 items.
+// clang-format off
+#define FOR_EACH(macro, ...) __VA_OPT__(FOR_EACH_EXPAND(FOR_EACH_STEP(macro, FOR_EACH_BLANK, __VA_ARGS__)))
+#define FOR_EACH_LISTED(macro, ...) \
+    __VA_OPT__(FOR_EACH_EXPAND(FOR_EACH_STEP(macro, FOR_EACH_COMMA, __VA_ARGS__)))
+
+#define FOR_EACH_STEP(macro, separator, item, ...) \
+    macro item __VA_OPT__(separator() FOR_EACH_NEXT FOR_EACH_PARENTHESES (macro, separator, __VA_ARGS__))
+#define FOR_EACH_NEXT() FOR_EACH_STEP
+#define FOR_EACH_PARENTHESES ()
+#define FOR_EACH_BLANK()
+#define FOR_EACH_COMMA() ,
+
+#define FOR_EACH_EXPAND(...) FOR_EACH_EXPAND_3(FOR_EACH_EXPAND_3(FOR_EACH_EXPAND_3(__VA_ARGS__)))
+#define FOR_EACH_EXPAND_3(...) FOR_EACH_EXPAND_1(FOR_EACH_EXPAND_1(FOR_EACH_EXPAND_1(__VA_ARGS__)))
+#define FOR_EACH_EXPAND_1(...) __VA_ARGS__
+// clang-format on

@@ -1,13 +1,20 @@
 // The latest CPU figures, sampled once a second in the background while any such monitor exists.
 #pragma once
 
-#include "diagnostics/CpuUseInfo.h"
-
 #include <QObject>
 
 #include <memory>
 
 class Sampler;
+
+// How the CPU time since the previous sample was spent. Each figure is a share of the one before it.
+struct CpuUseInfo
+{
+    bool m_isNull = true;
+    double m_systemBusyInPercents = 0;      // of all CPU time of the machine
+    double m_processShareInPercents = 0;    // of the machine's busy time
+    double m_mainThreadShareInPercents = 0; // of this process's time
+};
 
 class CpuUseInfoMonitor : public QObject
 {

@@ -35,3 +35,7 @@ private:
     bool m_isNull = true;
     QByteArray m_data;
 };
+
+// Changes a few bytes of a finished DataFrame without summing all of it again: gives a copy of the frame's
+// bytes in which the payload holds the patch at that offset, where it must fit.
+QByteArray patchedDataFrame(QByteArray frame, qsizetype offset, const QByteArray& patch);

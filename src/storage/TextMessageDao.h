@@ -12,7 +12,15 @@
 #include "model/messages/UnreadTextMessagesSummary.h"
 #include "model/sync/EntityIdRange.h"
 #include "model/sync/EntityIdToLastModifiedMap.h"
-#include "storage/TextMessageHead.h"
+
+// Of a message, the few numbers that a room's synchronisation and its list of authors are made of.
+struct TextMessageHead
+{
+    qint64 m_textMessageId = 0;
+    qint64 m_userId = 0;
+    qint64 m_roomId = 0;
+    qint64 m_lastModifiedUtcMillis = 0;
+};
 
 class TextMessageDao
 {

@@ -1,6 +1,6 @@
 #include "client_server_protocol/impl/ByteForm.h"
 
-#include "client_server_protocol/MaxInflatedSize.h"
+#include "client_server_protocol/NetworkMessage.h"
 
 #include <QDebug>
 #include <QScopeGuard>
@@ -16,6 +16,7 @@ namespace {
 constexpr qsizetype MaxPlainPayloadSize = 256;
 constexpr qsizetype LengthSize = sizeof(quint32);
 constexpr qsizetype FirstInflateBufferSize = 4096;
+constexpr qsizetype MaxInflatedSize = NetworkMessage::MaxInflatedSize;
 
 // Moves the bytes within their buffer, which nearly always has the room. QByteArray::prepend would allocate a
 // new one.

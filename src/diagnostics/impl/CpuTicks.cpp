@@ -1,5 +1,6 @@
 #include "diagnostics/impl/CpuTicks.h"
 
+#include "diagnostics/CpuUseInfoMonitor.h"
 #include "diagnostics/impl/ProcFile.h"
 
 #include <QCoreApplication>

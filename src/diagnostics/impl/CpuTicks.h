@@ -1,11 +1,11 @@
 // The kernel's counters of CPU time, in clock ticks. Two readings make a sample.
 #pragma once
 
-#include "diagnostics/CpuUseInfo.h"
-
 #include <QByteArray>
 
 #include <optional>
+
+struct CpuUseInfo;
 
 struct CpuTicks
 {

@@ -2,10 +2,7 @@
 // waits for the answer.
 #pragma once
 
-#include "email_kit/EmailMessage.h"
-#include "email_kit/SmtpClientConfig.h"
-#include "email_kit/SmtpClientError.h"
-#include "tasks/ConnectionThread.h"
+#include "email_kit/SmtpClient.h"
 
 #include <curl/curl.h>
 

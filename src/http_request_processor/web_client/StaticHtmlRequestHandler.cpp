@@ -1,9 +1,11 @@
 #include "http_request_processor/web_client/StaticHtmlRequestHandler.h"
 
+#include "common/files/ZipUtil.h"
 #include "http_server_core/HttpRequestContext.h"
 
 #include <QDir>
 #include <QRegularExpression>
+#include <QResource>
 
 namespace {
 
@@ -30,6 +32,16 @@ QByteArray wrapBodyHtml(const QString& html)
 }
 
 } // namespace
+
+QByteArray WebClientSources::fileData(const QString& path)
+{
+    if (m_files.isEmpty()) {
+        const QResource archive(":/http_request_processor_impl/tarnel_web_client.zip");
+        if (!ZipUtil::extractToMemory(archive.uncompressedData(), &m_files))
+            return {};
+    }
+    return m_files.value("tarnel_web_client" + path);
+}
 
 void StaticHtmlRequestHandler::handle(HttpRequestContext* context)
 {

@@ -2,10 +2,23 @@
 // without one from the archive in the program. Everything else is not found.
 #pragma once
 
-#include "http_request_processor/web_client/WebClientSources.h"
+#include <QMap>
+#include <QString>
 
 class HttpRequestContext;
 class HttpResponse;
+
+// The files of the web client that are built into the program, as a ZIP archive that is unpacked when the
+// first of them is asked for.
+class WebClientSources
+{
+public:
+    // The path begins with "/". Empty if there is no such file.
+    QByteArray fileData(const QString& path);
+
+private:
+    QMap<QString, QByteArray> m_files;
+};
 
 class StaticHtmlRequestHandler
 {

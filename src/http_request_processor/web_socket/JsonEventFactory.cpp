@@ -1,5 +1,6 @@
 #include "http_request_processor/web_socket/JsonEventFactory.h"
 
+#include "common/EnumValue.h"
 #include "engine/Engine.h"
 #include "engine/EngineEvents.h"
 #include "engine/attachments/AttachmentEngine.h"
@@ -8,13 +9,49 @@
 #include "engine/rooms/RoomsDisplayNamesWatcher.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "http_request_processor/json/JsonConverter.h"
-#include "http_request_processor/web_socket/JsonEvent.h"
 
 #include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
 
 #include <map>
 
 namespace {
+
+class JsonEventType : public EnumValue<JsonEventType>
+{
+public:
+    enum Value : qint8 {
+        TextMessagesCreated,
+        TextMessagesUpdated,
+        TextMessageDeleted,
+        RoomCreated,
+        RoomUpdated,
+        RoomDeleted
+    };
+    static constexpr EnumRow rows[] = {{TextMessagesCreated, "TextMessagesCreated"},
+                                       {TextMessagesUpdated, "TextMessagesUpdated"},
+                                       {TextMessageDeleted, "TextMessageDeleted"},
+                                       {RoomCreated, "RoomCreated"},
+                                       {RoomUpdated, "RoomUpdated"},
+                                       {RoomDeleted, "RoomDeleted"}};
+    static constexpr const char* unnamedValueText = "Unexpected JsonEventType value: ";
+
+    JsonEventType(Value value) : EnumValue(value) {}
+};
+
+// What a browser is told over its WebSocket: one text message for each event.
+struct JsonEvent
+{
+    JsonEventType m_type;
+    QJsonObject m_data;
+
+    QString stringify() const
+    {
+        return QString::fromUtf8(
+            QJsonDocument(QJsonObject{{"type", m_type.name()}, {"data", m_data}}).toJson());
+    }
+};
 
 // A message that is to be shown to those who are both in its room and in the room of the change. The two
 // differ only for the parent of a reply that was posted to another room.

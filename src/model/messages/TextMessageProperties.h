@@ -5,9 +5,27 @@
 #include "model/messages/IssueStatus.h"
 #include "model/messages/IssueType.h"
 #include "model/messages/TextMessagePriority.h"
-#include "model/messages/TextMessageReadTimestamps.h"
 #include "model/messages/TextMessageUserReactions.h"
+#include "model/sync/IdToTimeMap.h"
 #include "serialization/Fields.h"
+
+// Who has read a message, and when: user ids with a time each.
+class TextMessageReadTimestamps : public IdToTimeMap
+{
+public:
+    using IdToTimeMap::IdToTimeMap;
+
+    qint64 countRead() const { return size(); }
+    QList<qint64> userIds() const { return keys(); }
+
+    // Never fails: bytes that make no whole entry are ignored.
+    static TextMessageReadTimestamps fromByteArray(QByteArrayView bytes)
+    {
+        return TextMessageReadTimestamps(entriesOf(bytes));
+    }
+
+    QString toString() const { return "TextMessageReadTimestamps[" + entriesText() + "]"; }
+};
 
 struct TextMessageProperties : KeyedRecord<TextMessageProperties>
 {

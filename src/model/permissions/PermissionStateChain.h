@@ -1,12 +1,32 @@
-// One permission across its levels, from the basic level up. A later level overrides the earlier ones unless
-// it is Inherited. A restricting level can deny but never grant, and the level after it cannot grant what was
-// denied before it.
+// What the levels say about a permission, and what that comes to.
 #pragma once
 
-#include "model/permissions/PermissionState.h"
+#include "common/EnumValue.h"
 
 #include <QVarLengthArray>
 
+// What one level (the server, a room, a user) says about one permission.
+class PermissionState : public EnumValue<PermissionState>
+{
+public:
+    enum Value : qint8 { Denied, Granted, Inherited };
+    static constexpr EnumRow rows[] = {{Denied, "Denied"}, {Granted, "Granted"}, {Inherited, "Inherited"}};
+    static constexpr const char* unknownNumberText = "Unexpected intValue:";
+
+    constexpr PermissionState(Value value = Inherited) : EnumValue(value) {}
+
+    constexpr bool isGranted() const { return value() == Granted; }
+
+    // A later level decides, unless it leaves the decision to the earlier ones.
+    constexpr PermissionState overriddenBy(PermissionState later) const
+    {
+        return later.value() == Inherited ? *this : later;
+    }
+};
+
+// One permission across its levels, from the basic level up. A later level overrides the earlier ones unless
+// it is Inherited. A restricting level can deny but never grant, and the level after it cannot grant what was
+// denied before it.
 class PermissionStateChain
 {
 public:

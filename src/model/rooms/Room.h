@@ -2,8 +2,18 @@
 // room" wherever one is looked up.
 #pragma once
 
+#include "common/EnumValue.h"
 #include "model/permissions/RoomPermissions.h"
-#include "model/rooms/RoomType.h"
+
+// A private room is the conversation of two users; a public one has a name, moderators and any members.
+class RoomType : public EnumValue<RoomType>
+{
+public:
+    enum Value : qint8 { Private, Public };
+    static constexpr EnumRow rows[] = {{Private, "Private"}, {Public, "Public"}};
+
+    constexpr RoomType(Value value = Private) : EnumValue(value) {}
+};
 
 struct RoomProperties : KeyedRecord<RoomProperties>
 {

@@ -1,6 +1,5 @@
 #include "network/impl/MessageDecoder.h"
 
-#include "client_server_protocol/MaxInflatedSize.h"
 #include "common/LogBudget.h"
 #include "diagnostics/ExecutionMonitor.h"
 #include "serialization/DataFrame.h"
@@ -33,7 +32,7 @@ qint64 MessageDecoder::weightOf(const DataFrame& frame)
     const bool isCompressed =
         bytes.size() >= qsizetype(sizeof(qint16))
         && qFromLittleEndian<qint16>(bytes.data()) == NetworkMessageType::CompressionMark;
-    return isCompressed ? qMin(bytes.size() * ZlibBestRatio, MaxInflatedSize) : bytes.size();
+    return isCompressed ? qMin(bytes.size() * ZlibBestRatio, NetworkMessage::MaxInflatedSize) : bytes.size();
 }
 
 bool MessageDecoder::isHeavy(const DataFrame& frame)

@@ -1,13 +1,13 @@
 #include "network/impl/TcpSocketProtocolResolver.h"
 
 #include "common/IpV4Address.h"
-#include "network/impl/EndOfTls.h"
-#include "network/impl/SslSocketLogger.h"
 #include "network/impl/TcpSocketWorkerThread.h"
 
 #include <QSslKey>
+#include <QSslPreSharedKeyAuthenticator>
 #include <QSslSocket>
 
+#include <sys/socket.h>
 #include <unistd.h>
 
 namespace {
@@ -22,6 +22,56 @@ bool isBlocked(quint32 address)
     return std::any_of(std::begin(blockedAddresses), std::end(blockedAddresses), [&](const char* blocked) {
         return IpV4Address::fromDotSeparatedString(blocked).value() == address;
     });
+}
+
+void onPeerVerifyError(const QSslError& error)
+{
+    qDebug() << error;
+}
+
+void onSslErrors(const QList<QSslError>& errors)
+{
+    for (const QSslError& error : errors)
+        qDebug() << error;
+}
+
+void onPreSharedKeyAuthenticationRequired()
+{
+    qDebug() << "onPreSharedKeyAuthenticationRequired";
+}
+
+// Writes the TLS troubles of a socket to the debug log. It ignores no error and supplies no key.
+void logTlsTroubles(QSslSocket* socket)
+{
+    QObject::connect(socket, &QSslSocket::peerVerifyError, onPeerVerifyError);
+    QObject::connect(socket, &QSslSocket::sslErrors, onSslErrors);
+    QObject::connect(socket, &QSslSocket::preSharedKeyAuthenticationRequired,
+                     onPreSharedKeyAuthenticationRequired);
+}
+
+// A TLS session is over after a damaged record or the peer's alert, but QSslSocket stays connected. It then
+// hands all further bytes to OpenSSL, which keeps them unread and beyond every limit on buffers. This ends
+// such a connection as if the peer had hung up, so what was received in good order can still be read. One who
+// has only said good-bye, and sends no more, still gets his answers. The socket has its descriptor.
+//
+// It goes by alerts: `errorOccurred` also fires for errors that others have left in the thread's OpenSSL
+// queue.
+void hangUpWhenTlsEnds(QSslSocket* socket)
+{
+    // The socket beneath the encryption: it alone tells of bytes that do not decrypt.
+    auto* transport = socket->findChild<QTcpSocket*>(QString(), Qt::FindDirectChildrenOnly);
+    Q_ASSERT(transport);
+    const auto hangUp = [transport] { ::shutdown(int(transport->socketDescriptor()), SHUT_RDWR); };
+
+    // A handshake that fails is ended by the socket itself, once it has told the peer why.
+    QObject::connect(socket, &QSslSocket::alertSent, transport, [socket, hangUp](QSsl::AlertLevel level) {
+        if (level == QSsl::AlertLevel::Fatal && socket->isEncrypted())
+            hangUp();
+    });
+    QObject::connect(
+        socket, &QSslSocket::alertReceived, transport,
+        [transport, hangUp] { QObject::connect(transport, &QTcpSocket::readyRead, transport, hangUp); },
+        Qt::SingleShotConnection);
 }
 
 } // namespace
@@ -48,7 +98,7 @@ TcpSocketProtocolResolver::~TcpSocketProtocolResolver()
 void TcpSocketProtocolResolver::start(int socketDescriptor)
 {
     m_socket = std::make_unique<QSslSocket>();
-    SslSocketLogger::attachTo(m_socket.get());
+    logTlsTroubles(m_socket.get());
     if (!m_socket->setSocketDescriptor(socketDescriptor)) {
         qCritical() << "Failed to call QSslSocket::setSocketDescriptor(), socket descriptor: "
                     << socketDescriptor;

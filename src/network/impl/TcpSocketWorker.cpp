@@ -1,6 +1,8 @@
 #include "network/impl/TcpSocketWorker.h"
 
+#include "common/DataSizeFormatter.h"
 #include "common/LogBudget.h"
+#include "common/TimeUtil.h"
 #include "network/NetworkUtil.h"
 #include "network/TcpConnectionPool.h"
 #include "network/impl/TcpSocketWorkerThread.h"
@@ -19,6 +21,24 @@ constexpr qint64 MaxTimerErrorMs = 1000;
 constexpr int MaxUnsentBytes = 256 * 1024;
 
 } // namespace
+
+TcpSocketWorkerStats::TcpSocketWorkerStats(const QHostAddress& peerAddress) : m_peerAddress(peerAddress)
+{
+    m_uptime.start();
+}
+
+void TcpSocketWorkerStats::onDataReceived(qint64 size)
+{
+    m_bytesReceived += size;
+    m_uptimeAtLastDataMs = m_uptime.elapsed();
+}
+
+QString TcpSocketWorkerStats::toStringForLog() const
+{
+    return QString("Peer: %1, Uptime: %2, Sent: %3, Received: %4")
+        .arg(m_peerAddress.toString(), TimeUtil::formatUptime(m_uptime.elapsed()),
+             DataSizeFormatter::format(m_bytesSent), DataSizeFormatter::format(m_bytesReceived));
+}
 
 TcpSocketWorker::TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, TcpSocketWorkerThread* thread,
                                  MessageDecoder* decoder, MessageEncoder* encoder,

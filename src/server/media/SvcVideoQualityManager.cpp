@@ -4,6 +4,10 @@
 
 namespace {
 
+// The average of a stream's intervals starts from the span of so many frames.
+constexpr int WindowSize = 32;
+constexpr double SampleWeight = 0.05;
+
 constexpr size_t MaxPendingEventCount = 40;
 
 // Events that were lost with the receiver's network are never confirmed, and must not bar him for good.
@@ -27,6 +31,30 @@ bool changeLayersCount(SvcVideoStreamData& stream, int step)
 }
 
 } // namespace
+
+void SvcVideoStreamData::setRecommendedLayersCount(qsizetype count)
+{
+    m_layersCount = int(std::clamp<qsizetype>(count, MinLayersCount, MaxLayersCount));
+}
+
+void SvcVideoStreamData::updateStatistics(qint64 serverSendTimeMs, qint64 clientReceiveTimeMs)
+{
+    const Times times{double(serverSendTimeMs), double(clientReceiveTimeMs)};
+    const bool wasFull = m_framesInWindow == WindowSize;
+    if (!wasFull && ++m_framesInWindow == 1)
+        m_reference = times;
+    if (m_framesInWindow < WindowSize)
+        return;
+
+    const double sendInterval = times.m_sent - m_reference.m_sent;
+    const double receiveInterval = times.m_received - m_reference.m_received;
+    m_reference = times;
+    if (sendInterval == 0)
+        return;
+    const double sample = (receiveInterval - sendInterval) / sendInterval;
+    m_frameIntervalDiffEMA =
+        wasFull ? SampleWeight * sample + (1 - SampleWeight) * m_frameIntervalDiffEMA : sample;
+}
 
 SvcVideoQualityManager::SvcVideoQualityManager(qint64 nowMs)
     : m_lastDecreaseMs(nowMs),

@@ -1,4 +1,4 @@
-#include "client_server_protocol/UserToImport.h"
+#include "client_server_protocol/messages/Users.h"
 
 QString UserToImport::toString() const
 {
