@@ -39,13 +39,10 @@ LongRequest::LongRequest(const GateRule& rule, const NetworkMessage& message, co
 
 void LongRequest::run(LongWork<> answering, LongWorkRun::Pace pace) const
 {
-    // A request made inside this process has no connection that it could lose.
-    const bool endsWithConnection =
-        pace == LongWorkRun::Pace::Reading && m_context.findRequesterConnection() != nullptr;
-
-    const auto mayGoOn = [request = *this, endsWithConnection] {
+    const bool endsWithClient = pace == LongWorkRun::Pace::Reading;
+    const auto mayGoOn = [request = *this, endsWithClient] {
         const RequestContext& context = request.m_context;
-        if (endsWithConnection && !context.findRequesterConnection())
+        if (endsWithClient && context.hasClientLeft())
             return false;
         const Asker asker(context.userId(), context.engine());
         const Permission permission = request.m_rule(asker, *request.m_message);

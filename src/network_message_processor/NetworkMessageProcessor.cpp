@@ -124,18 +124,21 @@ Permission NetworkMessageProcessor::checkPermission(const NetworkMessage& messag
     return permission;
 }
 
-bool NetworkMessageProcessor::tryHandleBeforeLogin(const Request& request, ResultReceiver receiver) const
+bool NetworkMessageProcessor::tryHandleBeforeLogin(const Request& request, ResultReceiver receiver,
+                                                   const QObject* client) const
 {
     const HandlerRow* row = m_table.find(request.type());
     if (!row || !row->m_isServedBeforeLogin)
         return refuseToHandle(request);
-    handle(*row, request, RequestContext(m_server, m_services, nullptr),
-           replyTo(request, row, std::move(receiver)));
+    RequestContext context(m_server, m_services, nullptr);
+    context.setClient(client);
+    handle(*row, request, context, replyTo(request, row, std::move(receiver)));
     return true;
 }
 
 bool NetworkMessageProcessor::tryHandleForUser(const Request& request, qint64 userId,
-                                               const QByteArray& userSessionId, ResultReceiver receiver) const
+                                               const QByteArray& userSessionId, ResultReceiver receiver,
+                                               const QObject* client) const
 {
     if (UserSession* session = m_server->userSessionPool()->findUserSessionByUserSessionId(userSessionId))
         session->expirer()->onUserSessionAccessedByClient();
@@ -150,7 +153,8 @@ bool NetworkMessageProcessor::tryHandleForUser(const Request& request, qint64 us
     const HandlerRow* row = m_table.find(request.type());
     if (!row->m_handler || row->m_isServedBeforeLogin)
         return refuseToHandle(request);
-    handle(*row, request, RequestContext(m_server, m_services, nullptr, userId, userSessionId),
-           replyTo(request, row, std::move(receiver)));
+    RequestContext context(m_server, m_services, nullptr, userId, userSessionId);
+    context.setClient(client);
+    handle(*row, request, context, replyTo(request, row, std::move(receiver)));
     return true;
 }

@@ -35,10 +35,13 @@ public:
 
     // That road for requests that are made inside this process, without a connection. Both give false, and
     // log why, if the gate refuses the request or there is no handler for it; otherwise the receiver is
-    // called once, now or later, and not before the commit. The session id may be empty.
-    [[nodiscard]] bool tryHandleBeforeLogin(const Request& request, ResultReceiver receiver) const;
+    // called once, now or later, and not before the commit. The session id may be empty. If the client is
+    // destroyed, nobody reads on for him.
+    [[nodiscard]] bool tryHandleBeforeLogin(const Request& request, ResultReceiver receiver,
+                                            const QObject* client = nullptr) const;
     [[nodiscard]] bool tryHandleForUser(const Request& request, qint64 userId,
-                                        const QByteArray& userSessionId, ResultReceiver receiver) const;
+                                        const QByteArray& userSessionId, ResultReceiver receiver,
+                                        const QObject* client = nullptr) const;
 
     // The gate alone. A refusal is logged.
     Permission checkPermission(const NetworkMessage& message, qint64 userId) const;

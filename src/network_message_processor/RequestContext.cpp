@@ -18,6 +18,13 @@ RequestContext::RequestContext(TarnelServer* server, const HandlerServices& serv
       m_userId(userId),
       m_userSessionId(userSessionId)
 {
+    setClient(connection);
+}
+
+void RequestContext::setClient(const QObject* client)
+{
+    m_client = client;
+    m_hasClient = client != nullptr;
 }
 
 Engine* RequestContext::engine() const

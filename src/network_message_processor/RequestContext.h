@@ -26,6 +26,9 @@ public:
     RequestContext(TarnelServer* server, const HandlerServices& services, TcpConnection* connection,
                    qint64 userId, const QByteArray& userSessionId);
 
+    // Names the client for whom such a request is made: he has left when the object is destroyed.
+    void setClient(const QObject* client);
+
     TarnelServer* server() const { return m_server; }
     Engine* engine() const;
     AttachmentFileStorage* attachmentFileStorage() const { return m_services.m_attachmentFileStorage; }
@@ -36,9 +39,12 @@ public:
     // -1 before login.
     qint64 userId() const { return m_userId; }
 
-    // Each is nullptr where there is none.
+    // Each is nullptr where there is none. The client is his connection, if he has one.
     UserSession* findRequesterSession() const;
     TcpConnection* findRequesterConnection() const;
+    const QObject* findClient() const { return m_client; }
+
+    bool hasClientLeft() const { return m_hasClient && !m_client; }
 
     // For events beside the response. Without a connection nothing happens.
     void sendToRequester(const client_server_protocol::NetworkMessage& message) const;
@@ -47,6 +53,8 @@ private:
     TarnelServer* m_server;
     HandlerServices m_services;
     QPointer<TcpConnection> m_connection;
+    QPointer<const QObject> m_client;
+    bool m_hasClient = false;
     qint64 m_userId;
     QByteArray m_userSessionId;
 };

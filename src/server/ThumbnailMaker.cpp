@@ -11,6 +11,9 @@ namespace {
 // A thread may take 128 MiB for one picture.
 constexpr int MaxThreadCount = 4;
 
+// Of a picture that changes again and again, the last thumbnail that was made has to do.
+constexpr int MaxRounds = 3;
+
 // Each is a read of the database, also for a user without a picture.
 constexpr int MaxLookupsInTurn = 256;
 
@@ -76,6 +79,7 @@ QList<UserPicture> ThumbnailMaker::loadNextPictures(Order* order) const
 
 void ThumbnailMaker::onThumbnailMade(const UserPicture& picture, const QByteArray& thumbnail)
 {
+    m_orderAtWork->m_made.insert(picture.m_userId, thumbnail);
     if (--m_picturesAtWork == 0) {
         m_nextTurn.start();
         m_waitingOrders.push_back(*std::exchange(m_orderAtWork, std::nullopt));
@@ -90,11 +94,14 @@ void ThumbnailMaker::deliverOrRequeue(Order order)
         if (!m_pictures->isThumbnailKept(userId))
             order.m_missingUserIds.append(userId);
     }
-    if (!order.m_missingUserIds.isEmpty())
+    if (!order.m_missingUserIds.isEmpty() && order.m_roundCount++ < MaxRounds)
         return m_waitingOrders.push_back(std::move(order));
 
     Thumbnails thumbnails;
-    for (const qint64 userId : std::as_const(order.m_userIds))
-        thumbnails.insert(userId, m_pictures->findUserThumbnailByUserId(userId));
+    for (const qint64 userId : std::as_const(order.m_userIds)) {
+        const bool isKept = m_pictures->isThumbnailKept(userId);
+        thumbnails.insert(userId, isKept ? m_pictures->findUserThumbnailByUserId(userId)
+                                         : order.m_made.value(userId));
+    }
     order.m_receiver(thumbnails);
 }

@@ -33,6 +33,8 @@ private:
         QList<qint64> m_userIds;
         QList<qint64> m_missingUserIds;
         Receiver m_receiver;
+        Thumbnails m_made = {};
+        int m_roundCount = 0;
     };
 
     void takeTurn();

@@ -85,6 +85,22 @@ TEST_F(DeletionKeeperTest, aHistoryIsClearedOfWhatWasThereWhenTheOrderWasGiven)
                                            QString::number(muchLater.m_textMessageId)}));
 }
 
+TEST_F(DeletionKeeperTest, aHistoryIsClearedOnceHoweverOftenThatIsOrdered)
+{
+    constexpr int OrderCount = 20;
+    addThreads(RoomEngine::MessagesPerStep);
+    int stepCount = 0;
+    QObject::connect(engine.get(), &Engine::engineEvent, [&](const EngineEvent& event) {
+        visit(event, [&](const ChatHistoryClearedEngineEvent&) { ++stepCount; });
+    });
+    for (int i = 0; i < OrderCount; ++i)
+        keeper()->clearHistory(room.m_roomId, {0, AnyTime});
+
+    ASSERT_TRUE(isAllDone());
+    EXPECT_EQ(messagesLeft(), QStringList());
+    EXPECT_LT(stepCount, OrderCount);
+}
+
 TEST_F(InterruptedDeletionTest, ofAnEarlierVersionSparesWhatComesFromNowOn)
 {
     engine.addMessage(ann, room);

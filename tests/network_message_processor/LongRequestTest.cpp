@@ -92,3 +92,16 @@ TEST_F(FirstSynchronisation, ofAWebClientWaitsForTheRoomsToo)
     EXPECT_FALSE(isAnswered);
     EXPECT_TRUE(waitUntil([&] { return isAnswered; }));
 }
+
+TEST_F(FirstSynchronisation, endsWhenAWebClientVanishes)
+{
+    auto client = std::make_unique<QObject>();
+    std::optional<RequestResult> result;
+    ASSERT_TRUE(networkMessageProcessor()->tryHandleForUser(
+        UsersToRoomsChartRequest(1, QByteArray()), ann.m_userId, QByteArray(),
+        [&](const RequestResult& given) { result = given; }, client.get()));
+    client.reset();
+
+    ASSERT_TRUE(waitUntil([&] { return result.has_value(); }));
+    EXPECT_TRUE(!result->m_response || result->m_response->error().hasError());
+}

@@ -10,6 +10,7 @@
 #include "tasks/LongWorkScheduler.h"
 
 #include <QElapsedTimer>
+#include <QScopeGuard>
 #include <QTimer>
 
 #include <algorithm>
@@ -20,6 +21,9 @@ using Type = LocalDataItemDataType;
 
 // The answer to the request leaves first.
 constexpr int ClearingDelayMs = 100;
+
+// A script may order to clear a room thousands of times.
+constexpr int BusyRoomCheckMs = 500;
 
 // The messages of a user lie scattered in the file: each may cost a page of its own. So the steps begin
 // small, and grow as long as they are short.
@@ -151,6 +155,13 @@ LongWork<> DeletionKeeper::deleteTextMessageInSlices(qint64 textMessageId)
 
 LongWork<> DeletionKeeper::clearHistoryInSlices(qint64 roomId, TimeRange span, qint64 lastId)
 {
+    // One after the other, since each holds a list of all that it deletes. The work may outlive this object.
+    const std::shared_ptr<QSet<qint64>> busyRoomIds = m_roomIdsBeingCleared;
+    while (busyRoomIds->contains(roomId))
+        co_await pauseFor(BusyRoomCheckMs);
+    busyRoomIds->insert(roomId);
+    const auto atTheEnd = qScopeGuard([busyRoomIds, roomId] { busyRoomIds->remove(roomId); });
+
     if (m_engine->roomEngine()->findRoomByRoomId(roomId).isNull())
         co_return;
     LongWork<> loading = m_engine->textMessageEngine()->loadDiscussions(roomId);

@@ -49,4 +49,5 @@ private:
 
     const int m_userDeletionMs;
     QSet<qint64> m_userIdsBeingDeleted;
+    const std::shared_ptr<QSet<qint64>> m_roomIdsBeingCleared = std::make_shared<QSet<qint64>>();
 };

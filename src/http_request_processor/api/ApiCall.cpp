@@ -95,9 +95,10 @@ void ApiCall::bridge(const Request& request, Step<Response> then) const
 
     const NetworkMessageProcessor* processor = m_state->m_services.m_processor;
     const auto& [userId, userSessionId] = m_state->m_requester;
-    const bool isAdmitted = userId == Requester::Nobody
-                                ? processor->tryHandleBeforeLogin(request, receiver)
-                                : processor->tryHandleForUser(request, userId, userSessionId, receiver);
+    const bool isAdmitted =
+        userId == Requester::Nobody
+            ? processor->tryHandleBeforeLogin(request, receiver, context())
+            : processor->tryHandleForUser(request, userId, userSessionId, receiver, context());
     if (!isAdmitted)
         answer(
             JsonResponse::internalServerError("Cannot create RequestHandler for " + request.type().name()));

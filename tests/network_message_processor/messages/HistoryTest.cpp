@@ -177,6 +177,23 @@ TEST_F(History, aLongPageIsReadInSlicesAndKnowsWhatHasHappenedInBetween)
     EXPECT_EQ(oldest.attachments().size(), 2);
 }
 
+TEST_F(History, aBundleHoldsNothingOfARoomThatItsReaderHasLostMeanwhile)
+{
+    disconnectAll();
+    storeMany(1000, roomId, QString(10'000, 'x'));
+    const qint64 keptId = store(addPrivateRoom(ann, bob).m_roomId);
+    restart();
+    reader = &logIn(bob);
+    latest(0, 1); // the rooms are loaded now
+
+    const auto removeBob = [this](const NetworkMessage&, TcpConnection*) {
+        memberships()->deleteUserToRoomRelationByUserIdAndRoomId(bob.m_userId, roomId);
+    };
+    // Right after the server has taken the request, and so the first slice of its work.
+    QObject::connect(server(), &TarnelServer::networkMessage, server(), removeBob, Qt::SingleShotConnection);
+    EXPECT_EQ(bundle({{roomId, 0}, {stored(keptId).m_roomId, 0}}), Ids{keptId});
+}
+
 TEST_F(History, aFullAnswerKeepsTheMessagesNearestToWhereTheReadingBegan)
 {
     disconnectAll();

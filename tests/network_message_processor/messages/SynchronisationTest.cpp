@@ -3,6 +3,7 @@
 #include <QCryptographicHash>
 #include <QSemaphore>
 #include <QThreadPool>
+#include <QTimer>
 
 namespace {
 
@@ -199,6 +200,37 @@ TEST_F(Synchronisation, pagesAndChartHoldWhatHasChangedWhileTheyWereHashed)
     EXPECT_EQ(made, pages(bobs, Copy::PageSize));
     EXPECT_TRUE(
         bobs.waitFor<UsersToRoomsChartResponse>().chart().m_roomIdToLastModifiedPairs.contains(newRoomId));
+}
+
+// As while a newcomer reads a long room from its beginning, or its history is being cleared.
+TEST_F(Synchronisation, pagesComeEvenIfOldMessagesAreChangedAllTheTime)
+{
+    restartWithEmptyMessages(50'000);
+    TestClient& client = logIn(bob);
+    const auto edit = [this](qint64) {
+        TextMessage first = stored(1);
+        ++first.m_lastModifiedUtcMillis;
+        EXPECT_TRUE(messages()->updateTextMessage(first));
+    };
+    const auto deleteNext = [this](qint64 passCount) {
+        EXPECT_TRUE(messages()->deleteTextMessageByTextMessageId(1 + 25 * passCount));
+    };
+
+    for (const std::function<void(qint64)>& change : {std::function<void(qint64)>(edit), {deleteNext}}) {
+        qint64 passCount = 0;
+        QTimer eachPass;
+        eachPass.callOnTimeout([&] { change(passCount++); });
+        eachPass.start(0);
+        const QList<EntityPage> made = pages(client, Copy::PageSize);
+        eachPass.stop();
+
+        auto page = made.begin();
+        for (const auto& [id, utcMillis] : messages()->textMessageIdToLastModifiedMap(roomId)) {
+            while (page != made.end() && page->m_maxEntityId < id)
+                ++page;
+            ASSERT_TRUE(page != made.end() && page->m_minEntityId <= id) << id;
+        }
+    }
 }
 
 TEST_F(Synchronisation, theAnswersOfAHugeRoomFitAndPassNoMessageOffAsDeleted)

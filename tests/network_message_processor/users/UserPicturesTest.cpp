@@ -7,6 +7,7 @@
 
 #include <QBuffer>
 #include <QImage>
+#include <QTimer>
 
 #include <numeric>
 
@@ -107,6 +108,14 @@ TEST_F(UserPictures, aThumbnailIsOfThePictureThatIsStored)
     };
     QObject::connect(server(), &TarnelServer::networkMessage, server(), change, Qt::SingleShotConnection);
     EXPECT_LT(annsThumbnail().pixelColor(9, 9).red(), 50);
+}
+
+TEST_F(UserPictures, thumbnailsComeHoweverOftenSomebodyChangesHisPicture)
+{
+    QTimer eachPass;
+    eachPass.callOnTimeout([&] { pictures()->createOrUpdateUserPicture(ann.m_userId, pngOf(Qt::blue), {}); });
+    eachPass.start(0);
+    EXPECT_EQ(annsThumbnail().size(), QSize(64, 64));
 }
 
 TEST_F(UserPictures, thumbnailsUnderWayDoNotKeepTheServerFromStopping)

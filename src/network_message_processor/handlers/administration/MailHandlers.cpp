@@ -6,7 +6,6 @@
 #include "engine/Engine.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "engine/users/UserEngine.h"
-#include "network/TcpConnection.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
 #include "network_message_processor/routines/EmailAddressVerificationDataPool.h"
@@ -79,7 +78,7 @@ void sendVerificationCode(const CodeRequest& request, const RequestContext& cont
         return reply.send(CodeResponse(requestId, error, QString()));
     if (!isFitForRecipient(request.userName()) || !isFitForRecipient(request.emailAddress()))
         return reply.send(codeResponseOf(requestId, SmtpClientError::InconsistentStateError));
-    std::unique_ptr<Place> place = context.verificationMails()->ask(context.findRequesterConnection());
+    std::unique_ptr<Place> place = context.verificationMails()->ask(context.findClient());
     if (!place)
         return reply.send(timedOut);
 

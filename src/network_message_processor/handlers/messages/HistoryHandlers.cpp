@@ -362,7 +362,17 @@ LongWork<TextMessageBundleResponse> bundleWithin(AnswerBudget* budget, TextMessa
         if (!isCurrent)
             page.bringUpToDate();
     }
-    co_return TextMessageBundleResponse(request.requestId(), page.takeMessages(), page.attachments());
+
+    const TextMessageSet messages = page.takeMessages();
+    const auto isInOwnRoom = [&](const TextMessage& message) {
+        return context.engine()->roomEngine()->isUserInRoom(context.userId(), message.m_roomId);
+    };
+    if (std::ranges::all_of(messages, isInOwnRoom))
+        co_return TextMessageBundleResponse(request.requestId(), messages, page.attachments());
+    // He has left a room meanwhile. The gate, which knows of no room here, has not noticed.
+    budget->beginAnew();
+    LongWork<TextMessageBundleResponse> readingAnew = bundleWithin(budget, request, context);
+    co_return co_await readingAnew;
 }
 
 Reading<TextMessageBundleResponse> bundle(TextMessageBundleRequest request, RequestContext context)

@@ -121,26 +121,53 @@ LongWork<RoomChecksums> summaryChecksums(int pageSize, RequestContext context)
     co_return co_await all;
 }
 
+// Makes the pages of the old map fit the new one. Only those that have changed are hashed again.
+QList<EntityPage> broughtUpToDate(const QList<EntityPage>& pages, qint64 pageSize,
+                                  const EntityIdToLastModifiedMap& oldMap,
+                                  const EntityIdToLastModifiedMap& newMap)
+{
+    const auto paginate = [pageSize](auto begin, auto end) {
+        return EntityIdToLastModifiedMap(QList<IdAndTime>(begin, end)).paginate(pageSize);
+    };
+    QList<EntityPage> current;
+    auto old = oldMap.begin();
+    auto next = newMap.begin();
+    // Not the last, which may have grown.
+    for (qsizetype i = 0; i < pages.size() - 1; ++i, old += pageSize) {
+        if (newMap.end() - next >= pageSize && std::equal(old, old + pageSize, next)) {
+            current.append(pages[i]);
+            next += pageSize;
+        } else {
+            const auto end = newMap.upperBound(pages[i].m_maxEntityId);
+            current += paginate(next, end);
+            next = end;
+        }
+    }
+    return current + paginate(next, newMap.end());
+}
+
 // The pages are hashed on the thread pool. What has been written meanwhile the client knows already, and
-// would delete if it lay on no page. So from the first change on the pages are made anew.
+// would delete if it lay on no page.
 LongWork<QList<EntityPage>> currentPages(std::function<EntityIdToLastModifiedMap()> currentMap,
                                          qint64 askedPageSize)
 {
-    EntityIdToLastModifiedMap map = currentMap();
-    qint64 pageSize = pageSizeToFit(map.size(), askedPageSize);
-    EntityIdToLastModifiedMap rest = map;
-    QList<EntityPage> pages;
-    do {
-        auto restOfPages = onPool([rest, pageSize] { return rest.paginate(pageSize); });
-        pages += co_await restOfPages;
+    // After a deletion all pages begin elsewhere, and those of the client too. So they are made anew, but
+    // not for ever: in a history that is being cleared, pages of uneven length have to do.
+    constexpr int MaxAttempts = 3;
+    const auto haveSameId = [](const IdAndTime& a, const IdAndTime& b) { return a.id == b.id; };
 
-        const EntityIdToLastModifiedMap old = std::exchange(map, currentMap());
-        const qint64 oldPageSize = std::exchange(pageSize, pageSizeToFit(map.size(), askedPageSize));
-        const qint64 unchangedCount = std::ranges::mismatch(map, old).in1 - map.begin();
-        pages.resize(pageSize == oldPageSize ? unchangedCount / pageSize : 0);
-        rest = EntityIdToLastModifiedMap(QList<IdAndTime>(map.begin() + pages.size() * pageSize, map.end()));
-    } while (rest.size() > LargeRoomSize);
-    co_return pages + rest.paginate(pageSize);
+    for (int attempt = 1;; ++attempt) {
+        const EntityIdToLastModifiedMap map = currentMap();
+        const qint64 pageSize = pageSizeToFit(map.size(), askedPageSize);
+        auto pagination = onPool([map, pageSize] { return map.paginate(pageSize); });
+        const QList<EntityPage> pages = co_await pagination;
+
+        const EntityIdToLastModifiedMap newMap = currentMap();
+        const bool isOnlyLonger =
+            newMap.size() >= map.size() && std::equal(map.begin(), map.end(), newMap.begin(), haveSameId);
+        if (isOnlyLonger || attempt == MaxAttempts)
+            co_return broughtUpToDate(pages, pageSize, map, newMap);
+    }
 }
 
 template<class Kind, class Response>

@@ -167,7 +167,7 @@ void loginViaDirectoryServer(const LoginRequest& request, const RequestContext& 
         return refuseWith(LoginResponseStatus::DirectoryServerInvalidCredentialsError);
     if (DeviceTokenLimit.refusalOf(request.clientDeviceToken()))
         return refuseWith(LoginResponseStatus::UnknownError);
-    std::unique_ptr<Place> place = context.directoryLogins()->ask(context.findRequesterConnection());
+    std::unique_ptr<Place> place = context.directoryLogins()->ask(context.findClient());
     if (!place)
         return refuseWith(LoginResponseStatus::DirectoryServerUnavailableError);
 
