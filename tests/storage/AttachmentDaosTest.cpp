@@ -48,6 +48,19 @@ TEST_F(Attachments, anUpdateRewritesEveryFieldOfAStoredOneOnly)
         ElementsAre("3|2|new.png|1099511627776|sum|5"));
 }
 
+// Like the name of a room.
+TEST_F(Attachments, keepAZeroCharacterInTheirNames)
+{
+    const QString name = QString("a%1b").arg(QChar('\0'));
+    first.m_fileName = name;
+    dao()->updateAttachment(first);
+    EXPECT_EQ(dao()->findAttachmentByAttachmentId(1), first);
+
+    lobby.m_roomName = name;
+    storage->roomDao()->insertOrReplaceRoom(lobby);
+    EXPECT_EQ(storage->roomDao()->findRoomByRoomId(lobby.m_roomId), lobby);
+}
+
 TEST_F(Attachments, eachDeleteTakesItsOwnOnly)
 {
     const auto idsLeftBy = [&](void (AttachmentDao::*remove)(qint64), qint64 id) {

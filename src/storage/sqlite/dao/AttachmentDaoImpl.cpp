@@ -10,10 +10,12 @@ namespace storage_impl {
 
 // From before there were limits, a database may hold names and checksums of tens of megabytes. They are read
 // cut to what is accepted today, so that they take no memory and their rooms can be served. A change of such
-// an attachment then stores the short ones.
+// an attachment then stores the short ones. A short name is read as it is: substr() would end it at a zero
+// character.
 #define SELECT_ATTACHMENTS                                                                                   \
-    "SELECT ATTACHMENT_ID, TEXT_MESSAGE_ID, ROOM_ID, ATTACHMENT_STATE, substr(FILE_NAME, 1, 1000), "         \
-    "FILE_SIZE, substr(FILE_CHECKSUM, 1, 20), PROPERTIES, CREATED_UTC_MILLIS, LAST_MODIFIED_UTC_MILLIS "     \
+    "SELECT ATTACHMENT_ID, TEXT_MESSAGE_ID, ROOM_ID, ATTACHMENT_STATE, "                                     \
+    "iif(length(CAST(FILE_NAME AS BLOB)) > 1000, substr(FILE_NAME, 1, 1000), FILE_NAME), FILE_SIZE, "        \
+    "substr(FILE_CHECKSUM, 1, 20), PROPERTIES, CREATED_UTC_MILLIS, LAST_MODIFIED_UTC_MILLIS "                \
     "FROM ATTACHMENT "
 static_assert(FileNameLimit.max() == 1000 && FileChecksumLimit.max() == 20);
 

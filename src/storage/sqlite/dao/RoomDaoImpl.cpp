@@ -9,8 +9,9 @@ namespace storage_impl {
 
 // Names from before there was a limit are read cut to it: see AttachmentDaoImpl.cpp.
 #define SELECT_ROOMS                                                                                         \
-    "SELECT ROOM_ID, ROOM_TYPE, substr(ROOM_NAME, 1, 10000), PROPERTIES, CREATED_UTC_MILLIS, "               \
-    "LAST_MODIFIED_UTC_MILLIS FROM ROOM "
+    "SELECT ROOM_ID, ROOM_TYPE, "                                                                            \
+    "iif(length(CAST(ROOM_NAME AS BLOB)) > 10000, substr(ROOM_NAME, 1, 10000), ROOM_NAME), "                 \
+    "PROPERTIES, CREATED_UTC_MILLIS, LAST_MODIFIED_UTC_MILLIS FROM ROOM "
 static_assert(RoomNameLimit.max() == 10'000);
 
 class RoomDaoImpl final : public RoomDao, SqlDao
