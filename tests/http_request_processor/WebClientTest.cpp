@@ -12,7 +12,7 @@ TEST_F(WebClient, comesFromTheArchiveInTheProgram)
     const HttpAnswer page = browser.get("/");
     EXPECT_EQ(page.m_status, 200);
     EXPECT_TRUE(page.m_body.contains("<html"));
-    EXPECT_TRUE(page.header("Content-Type").isNull());
+    EXPECT_EQ(page.header("Content-Type"), "text/html");
     EXPECT_EQ(browser.ask("POST", "/index.html?x=1").m_body, page.m_body);
     EXPECT_TRUE(browser.get("/favicon.ico").m_body.startsWith(hex("0000 0100")));
 
@@ -33,16 +33,20 @@ TEST_F(WebClient, comesFromItsDirectoryAndNowhereElse)
     restart();
     HttpTestClient browser(port());
 
-    // Without a type, which the clients that are out there have never been sent.
-    const std::pair<const char*, const char*> served[] = {{"/", "www/index.html"},
-                                                          {"/folder.html/..//app.js", "www/app.js"},
-                                                          {"/empty.css", ""},
-                                                          {"/a.ico", "www/a.ico"}};
-    for (const auto& [path, content] : served) {
+    const struct
+    {
+        const char* path;
+        const char* content;
+        const char* type;
+    } served[] = {{"/", "www/index.html", "text/html"},
+                  {"/folder.html/..//app.js", "www/app.js", "text/javascript"},
+                  {"/empty.css", "", "text/css"},
+                  {"/a.ico", "www/a.ico", "image/x-icon"}};
+    for (const auto& [path, content, type] : served) {
         const HttpAnswer answer = browser.get(path);
         EXPECT_EQ(answer.m_status, 200) << path;
         EXPECT_EQ(answer.m_body, content) << path;
-        EXPECT_TRUE(answer.header("Content-Type").isNull()) << path;
+        EXPECT_EQ(answer.header("Content-Type"), type) << path;
     }
 
     for (const QString& path :

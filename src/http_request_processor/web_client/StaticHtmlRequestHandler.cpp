@@ -16,6 +16,16 @@ bool isWebClientPath(const QString& path)
     return pattern.match(path).hasMatch();
 }
 
+// Browsers run no module that has no type. Pages and scripts tell their character set themselves.
+QString typeOf(const QString& path)
+{
+    if (path.endsWith(u".html"))
+        return "text/html";
+    if (path.endsWith(u".js"))
+        return "text/javascript";
+    return path.endsWith(u".css") ? "text/css" : "image/x-icon";
+}
+
 QByteArray wrapBodyHtml(const QString& html)
 {
     return "<html>\r\n<body>\r\n" + html.toUtf8() + "\r\n</body>\r\n</html>\r\n";
@@ -62,6 +72,7 @@ void StaticHtmlRequestHandler::sendFromDirectory(const QString& path, HttpRespon
     if (!file->open(QIODevice::ReadOnly))
         return response->send(HttpResponseStatusCode::InternalServerError,
                               wrapBodyHtml("Cannot read file: " + filePath.toHtmlEscaped()));
+    response->setContentType(typeOf(path));
     response->send(std::move(file));
 }
 
@@ -70,5 +81,6 @@ void StaticHtmlRequestHandler::sendFromArchive(const QString& path, HttpResponse
     const QByteArray bytes = m_sources.fileData(path);
     if (bytes.isEmpty())
         return response->send(HttpResponseStatusCode::NotFound, "Resource not found: " + path.toUtf8());
+    response->setContentType(typeOf(path));
     response->send(bytes);
 }
