@@ -27,8 +27,13 @@ LongWork<> SharedPreparation::prepare()
 {
     bool isReady = false;
     try {
-        while (!m_preparePart())
-            co_await nextTurn();
+        while (!m_preparePart()) {
+            try {
+                co_await nextTurn();
+            } catch (const WritesLost&) {
+                // Others have failed to write. What was prepared from that is made anew by the next part.
+            }
+        }
         isReady = true;
     } catch (const DataLayerException& exception) {
         qCritical().noquote() << exception.toString();

@@ -2,7 +2,7 @@
 #include "common/DataLayerException.h"
 #include "support/Test.h"
 #include "support/Wait.h"
-#include "tasks/LongWorkScheduler.h"
+#include "tasks/SharedPreparation.h"
 
 #include <QThread>
 
@@ -169,4 +169,33 @@ TEST_F(LongWorkTest, mayBeWokenWhenItsSchedulerHasGone)
     receive(1);
     runPendingEvents();
     EXPECT_EQ(m_steps, QStringList());
+}
+
+TEST_F(LongWorkTest, isPreparedEvenIfOthersLoseTheirWritesMeanwhile)
+{
+    int partCount = 0;
+    const auto preparePart = [&] {
+        if (++partCount == 3) {
+            m_commitQueue.onTransactionBegun();
+            QTimer::singleShot(0, &m_scheduler, [&] {
+                m_commitQueue.onRolledBack();
+                m_commitQueue.onTransactionEnded();
+            });
+            QThread::msleep(LongWorkScheduler::ReadingMs + 1); // so that it comes before the next part
+        }
+        return partCount > 3;
+    };
+    const auto work = [](SharedPreparation* preparation, QStringList* steps) -> LongWork<> {
+        LongWork<> waiting = preparation->wait();
+        try {
+            co_await waiting;
+            steps->append("ready");
+        } catch (const DataLayerException&) {
+            steps->append("failed");
+        }
+    };
+    SharedPreparation preparation(&m_scheduler, preparePart);
+    m_scheduler.start(work(&preparation, &m_steps), {.m_pace = Pace::Reading});
+    ASSERT_TRUE(waitUntil([&] { return !m_steps.isEmpty(); }));
+    EXPECT_EQ(m_steps, QStringList{"ready"});
 }

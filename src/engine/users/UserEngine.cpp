@@ -59,14 +59,12 @@ bool UserEngine::updateUser(const User& user)
         return refuse(EngineError::msgUserNotFoundByUserId(user.m_userId));
     if (!checkNameIsFree(user))
         return false;
-    const bool isToBeDeleted = user.m_status == UserStatus::DeletionInProgress;
-    if (!isToBeDeleted && m_engine->deletionKeeper()->isUserBeingDeleted(user.m_userId))
+    if (user.m_status != UserStatus::DeletionInProgress
+        && m_engine->deletionKeeper()->isUserBeingDeleted(user.m_userId))
         return refuse("User is being deleted, userId=", user.m_userId);
 
     store(user);
     announce(UserUpdatedEngineEvent(user, oldUser));
-    if (isToBeDeleted)
-        m_engine->deletionKeeper()->deleteUserLater(user.m_userId);
     return true;
 }
 
@@ -182,6 +180,8 @@ void UserEngine::store(const User& user)
 {
     m_storage->userDao()->insertOrReplaceUser(user);
     countUsersChanged();
+    if (user.m_status == UserStatus::DeletionInProgress)
+        m_engine->deletionKeeper()->deleteUserLater(user.m_userId);
 }
 
 void UserEngine::countUsersChanged()

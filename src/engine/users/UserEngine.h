@@ -15,9 +15,9 @@ public:
 
     qint64 nextUserId();
 
-    // Both store the user as given, times included, and refuse a name that another user has. An update to the
-    // status DeletionInProgress deletes the user a moment later, if that is still his status then. Once that
-    // has begun, another status is refused.
+    // Both store the user as given, times included, and refuse a name that another user has. With the status
+    // DeletionInProgress he is deleted a moment later, if that is still his status then. Once that has begun,
+    // another status is refused.
     [[nodiscard]] bool createUser(const User& user);
     [[nodiscard]] bool updateUser(const User& user);
 

@@ -135,6 +135,14 @@ TEST_F(Import, waitsForTheNameOfSomebodyWhoIsBeingDeleted)
     EXPECT_FALSE(userNamed("zoe").isNull());
 }
 
+TEST_F(Import, endsEvenIfItBringsSomebodyWhoIsToBeDeleted)
+{
+    UserToImport doomed = entry("zoe");
+    doomed.m_userStatus = UserStatus::DeletionInProgress;
+    EXPECT_EQ(import({doomed, entry("zoe")}), "");
+    EXPECT_EQ(userNamed("zoe").m_status, UserStatus::Active);
+}
+
 TEST_F(Import, thatIsUnderWayDoesNotKeepTheServerFromStopping)
 {
     beginLongImport();
