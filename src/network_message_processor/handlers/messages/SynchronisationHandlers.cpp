@@ -260,8 +260,15 @@ attachmentSummaryChecksums(AttachmentSummaryChecksumsRequest request, RequestCon
 
 Reading<AttachmentPagesResponse> attachmentPages(AttachmentPagesRequest request, RequestContext context)
 {
-    LongWork<QList<EntityPage>> pagination = currentPages(
-        [=] { return Attachments::mapOf(request.roomId(), context.engine()); }, request.attachmentsPerPage());
+    const auto currentMap = [=] { return Attachments::mapOf(request.roomId(), context.engine()); };
+    const EntityIdToLastModifiedMap map = currentMap();
+    // At once, as clients may expect this answer before those to what they have asked since.
+    if (map.size() <= LargeRoomSize) {
+        const qint64 pageSize = pageSizeToFit(map.size(), request.attachmentsPerPage());
+        co_return AttachmentPagesResponse(request.requestId(), request.roomId(), map.paginate(pageSize));
+    }
+
+    LongWork<QList<EntityPage>> pagination = currentPages(currentMap, request.attachmentsPerPage());
     const QList<EntityPage> pages = co_await pagination;
     co_return AttachmentPagesResponse(request.requestId(), request.roomId(), pages);
 }
