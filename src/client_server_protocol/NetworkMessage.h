@@ -42,8 +42,8 @@ public:
     static std::unique_ptr<NetworkMessage> createFromByteArray(const QByteArray& bytes);
     static std::unique_ptr<NetworkMessage> createFromArgs(NetworkMessageType type, const ArgList& args);
 
-    // The answer to a request that is refused before a handler sees it. Most requests have none, and give
-    // nullptr: their senders expect a ServerErrorEvent.
+    // The answer to a request that is refused before a handler sees it: its response, if that has an item for
+    // the error. For others, and for some old requests, nullptr: their senders expect a ServerErrorEvent.
     static std::unique_ptr<Response> createErrorResponse(const Request& request, const ResponseError& error);
 
     // What names a session where its id, which is a secret, must not be shown.

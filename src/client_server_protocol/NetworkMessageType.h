@@ -1,4 +1,5 @@
-// The codes and names of all messages. A code never changes, and none is used again.
+// The codes and names of all messages. A code never changes, and none is used again. A response has the code
+// after its request's.
 // For every row there is a class of that name in a header below messages/.
 #pragma once
 

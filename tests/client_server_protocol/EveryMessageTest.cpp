@@ -110,8 +110,7 @@ TEST(EveryResponse, carriesAnErrorUnlessItIsBare)
     }
 }
 
-// A request that fails here needs a line in ErrorResponses.cpp. The lists are what clients in the field know
-// otherwise, and do not grow.
+// The lists are what clients in the field know otherwise, and do not grow.
 TEST(ErrorResponse, existsIfTheResponseHasAnItemForItButForSomeOldRequests)
 {
     const Messages messages = nullMessages();

@@ -72,7 +72,7 @@ TEST(SizeLimit, isDeclaredForEveryTextThatAClientCanSend)
         forgotten.append(QString(#Name) + "::" + field);
 
     NETWORK_MESSAGE_TYPES(ADD_IF_FORGOTTEN)
-    EXPECT_THAT(forgotten, IsEmpty());
+    EXPECT_THAT(forgotten, IsEmpty()) << "Each needs a .limit where it is declared: see common/SizeLimit.h.";
 }
 
 TEST(SizeLimit, isNeededByWhateverHoldsATextHoweverDeep)

@@ -5,103 +5,105 @@ namespace client_server_protocol {
 namespace {
 
 template<class Message>
-std::unique_ptr<NetworkMessage> failureAs(qint32 requestId, const QString& errorText)
+std::unique_ptr<Response> createResponse(qint32 requestId, const ResponseError& error)
 {
-    if constexpr (std::derived_from<Message, Response> && !std::derived_from<Message, BareResponse>)
-        return std::make_unique<Message>(requestId, ResponseError(errorText));
+    if constexpr (std::derived_from<Message, Response>)
+        return std::make_unique<Message>(requestId, error);
     else
-        return std::make_unique<ServerErrorEvent>(errorText);
+        return nullptr;
+}
+
+std::unique_ptr<Response> createResponse(NetworkMessageType type, qint32 requestId,
+                                         const ResponseError& error)
+{
+#define CREATE_RESPONSE(code, Name)                                                                          \
+    case NetworkMessageType::Name:                                                                           \
+        return createResponse<Name>(requestId, error);
+
+    switch (type.value()) {
+        NETWORK_MESSAGE_TYPES(CREATE_RESPONSE)
+    default:
+        return nullptr;
+    }
+}
+
+NetworkMessageType responseTypeOf(NetworkMessageType requestType)
+{
+    if (requestType == NetworkMessageType::InitConnectionRequest)
+        return NetworkMessageType::InitConnectionResponse;
+    return NetworkMessageType::fromInt(requestType.value() + 1);
+}
+
+// Old requests, whose senders expect a ServerErrorEvent although the response has an item for the error. The
+// list does not grow.
+bool isRefusedByEvent(NetworkMessageType requestType)
+{
+    using enum NetworkMessageType::Value;
+    switch (requestType.value()) {
+    case AcceptCallRequest:
+    case AttachmentChunkRequest:
+    case AttachmentThumbnailRequest:
+    case ClearChatHistoryRequest:
+    case ClonePublicRoomRequest:
+    case CreateUserRequest:
+    case DirectoryServerOptionsRequest:
+    case ForceUserToChangeItsPasswordRequest:
+    case ImportUsersRequest:
+    case KeyFrameForScreenSharingRequiredRequest:
+    case MoveAttachmentToAnotherTextMessageRequest:
+    case ServerPushNotificationOptionsRequest:
+    case SetAutoAddNewUsersToRoomRequest:
+    case SetCanUsersSelfAddToRoomRequest:
+    case SetCanUsersSelfRemoveFromRoomRequest:
+    case SetClientDeviceTokenRequest:
+    case SetDirectoryServerOptionsRequest:
+    case SetRoomPictureRequest:
+    case SetServerPushNotificationOptionsRequest:
+    case SetSmtpServerOptionsRequest:
+    case SetTelemetryEventsEnabledRequest:
+    case SetUserNameRequest:
+    case SetUserPasswordRequest:
+    case SetUserPushNotificationOptionsRequest:
+    case SetUserSelfRegistrationOptionsRequest:
+    case SetWebClientOptionsRequest:
+    case SmtpServerOptionsRequest:
+    case StartCallRequest:
+    case TestPushNotificationRequest:
+    case UserSelfRegistrationOptionsRequest:
+    case UserSessionInfosRequest:
+    case WebClientOptionsRequest:
+        return true;
+    default:
+        return false;
+    }
+}
+
+// Their senders wait for the response, although it cannot say why.
+bool isRefusedWithoutReason(NetworkMessageType requestType)
+{
+    return requestType == NetworkMessageType::InitConnectionRequest
+           || requestType == NetworkMessageType::LoginRequest
+           || requestType == NetworkMessageType::TcpPingRequest;
 }
 
 } // namespace
 
 std::unique_ptr<NetworkMessage> Response::toFailure(const QString& errorText) const
 {
-#define FAILURE_AS(code, Name)                                                                               \
-    case NetworkMessageType::Name:                                                                           \
-        return failureAs<Name>(m_requestId, errorText);
-
-    switch (type().value()) {
-        NETWORK_MESSAGE_TYPES(FAILURE_AS)
-    default:
-        return nullptr;
-    }
+    if (hasErrorItem())
+        return createResponse(type(), m_requestId, ResponseError(errorText));
+    return std::make_unique<ServerErrorEvent>(errorText);
 }
 
-// The requests whose senders expect a refusal as the response. For all others they expect a ServerErrorEvent,
-// so the list cannot grow without the clients.
 std::unique_ptr<Response> NetworkMessage::createErrorResponse(const Request& request,
                                                               const ResponseError& error)
 {
-    // clang-format off
-#define ANSWER(Name)                                                                                         \
-    case NetworkMessageType::Name##Request:                                                                  \
-        return std::unique_ptr<Response>(new Name##Response(request.requestId(), error));
-
-    switch (request.type().value()) {
-    ANSWER(AcceptInvite)
-    ANSWER(AddUserToPublicRoom)
-    ANSWER(AddUserToPublicRooms)
-    ANSWER(CreatePrivateRoom)
-    ANSWER(CreatePublicRoom)
-    ANSWER(CreateTextMessage)
-    ANSWER(DeclineInvite)
-    ANSWER(DeleteAttachment)
-    ANSWER(DeleteRoom)
-    ANSWER(DeleteServerCrashReports)
-    ANSWER(DeleteTextMessage)
-    ANSWER(DeleteUserSession)
-    ANSWER(EndCall)
-    ANSWER(Handshake)
-    ANSWER(InitConnection)
-    ANSWER(Login)
-    ANSWER(Logout)
-    ANSWER(RemoveUserFromPublicRoom)
-    ANSWER(RenameAttachment)
-    ANSWER(RenamePublicRoom)
-    ANSWER(SendInvite)
-    ANSWER(SendNudge)
-    ANSWER(SendScreenVideoFrame)
-    ANSWER(SetAttachmentFileChecksum)
-    ANSWER(SetAttachmentThumbnail)
-    ANSWER(SetBasicGlobalPermissions)
-    ANSWER(SetBasicPrivateRoomPermissions)
-    ANSWER(SetBasicPublicRoomPermissions)
-    ANSWER(SetIdleState)
-    ANSWER(SetIssueAssignees)
-    ANSWER(SetIssueStatus)
-    ANSWER(SetIssueType)
-    ANSWER(SetMeetingDateTimeDuration)
-    ANSWER(SetPersonalGlobalPermissions)
-    ANSWER(SetPersonalRoomPermissions)
-    ANSWER(SetPresenceStatus)
-    ANSWER(SetPublicRoomModerator)
-    ANSWER(SetPushNotificationEncryptionKey)
-    ANSWER(SetRemoteControlEnabled)
-    ANSWER(SetRoomArchived)
-    ANSWER(SetRoomNotificationsMuted)
-    ANSWER(SetRoomPinned)
-    ANSWER(SetSpecificRoomPermissions)
-    ANSWER(SetTextMessagePriority)
-    ANSWER(SetTextMessageType)
-    ANSWER(SetTextMessageUserReaction)
-    ANSWER(SetTextMessagesReadTimestamps)
-    ANSWER(SetUserAdminRole)
-    ANSWER(SetUserIntercomSummary)
-    ANSWER(SetUserPicture)
-    ANSWER(SetUserProfileFields)
-    ANSWER(SetUserSessionDiagnosticSettings)
-    ANSWER(SetUserStatus)
-    ANSWER(SetVoIPDeviceToken)
-    ANSWER(SimulateServerCrash)
-    ANSWER(TcpPing)
-    ANSWER(UdpPing)
-    ANSWER(UpdateAttachmentState)
-    ANSWER(UpdateTextMessage)
-    default:
+    const NetworkMessageType type = request.type();
+    auto response = createResponse(responseTypeOf(type), request.requestId(), error);
+    const bool canSayWhy = response && response->hasErrorItem();
+    if (canSayWhy ? isRefusedByEvent(type) : !isRefusedWithoutReason(type))
         return nullptr;
-    }
-    // clang-format on
+    return response;
 }
 
 } // namespace client_server_protocol

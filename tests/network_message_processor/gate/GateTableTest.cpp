@@ -316,7 +316,8 @@ TEST_F(GateTable, everyOtherTypeIsOpenToAllOrForAdministratorsOrUnexpected)
         } else if (!elsewhere.contains(type)) {
             const auto received = NetworkMessage::createFromArgs(message->type(), message->toArgs());
             EXPECT_EQ(refusalOf(Administrator, *message, ServerError),
-                      no("PermissionManager: Unexpected NetworkMessage: " + received->toString()));
+                      no("PermissionManager: Unexpected NetworkMessage: " + received->toString()))
+                << "If a handler serves it, say at the top of this file who may send it.";
         }
     }
 }

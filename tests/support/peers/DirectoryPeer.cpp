@@ -5,6 +5,8 @@
 #include "support/Wait.h"
 #include "support/peers/FaultyPeer.h"
 
+#include <QFileInfo>
+
 namespace {
 
 constexpr int StartAttempts = 5;
@@ -38,6 +40,12 @@ sn: reader
 userPassword: reader-secret
 )";
 
+// Where the machine has no slapd, scripts/build.sh unpacks one.
+QString slapdRoot()
+{
+    return QFileInfo::exists(UNPACKED_SLAPD) ? UNPACKED_SLAPD : "";
+}
+
 QString urlOf(const char* scheme, quint16 port)
 {
     return QString("%1://127.0.0.1:%2").arg(scheme).arg(port);
@@ -51,7 +59,8 @@ DirectoryPeer::DirectoryPeer(const Setup& setup) : m_certificate(setup.m_certifi
     // It cannot choose its ports itself, and another test may take a free one first.
     for (int attempt = 1; !tryToStart(); ++attempt) {
         if (attempt == StartAttempts)
-            failTest("slapd does not start: " + m_slapd->errorOutput());
+            failTest("slapd does not start. If it is missing, run scripts/build.sh debug. "
+                     + m_slapd->errorOutput());
     }
     change(FirstEntries);
 }
@@ -60,7 +69,7 @@ void DirectoryPeer::writeConfiguration(const Setup& setup) const
 {
     const QString text =
         QString(Configuration)
-            .arg(SLAPD_ROOT, m_certificate.certificatePath(), m_certificate.keyPath(),
+            .arg(slapdRoot(), m_certificate.certificatePath(), m_certificate.keyPath(),
                  QString::number(MaxEntriesAtOnce), setup.m_entriesPerSearch, m_folder.path());
     require(FileUtil::writeAll(m_folder.filePath("slapd.conf"), text.toUtf8()),
             "The configuration of slapd cannot be written.");
@@ -71,8 +80,9 @@ bool DirectoryPeer::tryToStart()
     m_port = ClosedPort().port();
     m_tlsPort = ClosedPort().port();
     // One that is only unpacked brings a library with it that the system does not know of.
-    m_slapd.emplace("env", QStringList{"LD_LIBRARY_PATH=" SLAPD_LIBRARIES, SLAPD_ROOT "/usr/sbin/slapd", "-d",
-                                       "none", "-f", m_folder.filePath("slapd.conf"), "-h",
+    m_slapd.emplace("env", QStringList{"LD_LIBRARY_PATH=" + slapdRoot() + LIBRARY_FOLDER,
+                                       slapdRoot() + "/usr/sbin/slapd", "-d", "none", "-f",
+                                       m_folder.filePath("slapd.conf"), "-h",
                                        urlOf("ldap", m_port) + ' ' + urlOf("ldaps", m_tlsPort)});
     const auto isListening = [this] {
         QTcpSocket socket;

@@ -1,5 +1,6 @@
 // What every end-to-end test stands on. See TestServer for what it offers.
 //
+//     using namespace client_server_protocol;
 //     using Nudges = ServerFixture;
 //     TEST_F(Nudges, reachTheOtherMember)
 //     {
