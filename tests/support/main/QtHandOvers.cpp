@@ -12,6 +12,8 @@
 #include <QSemaphore>
 #include <QThreadPool>
 
+#include <cstdarg>
+
 #include <dlfcn.h>
 #include <sanitizer/tsan_interface.h>
 
@@ -183,6 +185,20 @@ bool QSemaphore::tryAcquire(int count, int timeoutMs)
     const bool isAcquired = callQt<bool>("_ZN10QSemaphore10tryAcquireEii", this, count, timeoutMs);
     __tsan_acquire(this);
     return isAcquired;
+}
+
+// Qt starts a program in a child that shares this process's memory. The sanitizer would take it for a fork,
+// and give up on this process with it, so the call goes past it.
+extern "C" int __clone(int (*function)(void*), void* stack, int flags, void* argument, ...);
+extern "C" int clone(int (*function)(void*), void* stack, int flags, void* argument, ...)
+{
+    va_list rest;
+    va_start(rest, argument);
+    void* const parentId = va_arg(rest, void*);
+    void* const threadStorage = va_arg(rest, void*);
+    void* const childId = va_arg(rest, void*);
+    va_end(rest);
+    return __clone(function, stack, flags, argument, parentId, threadStorage, childId);
 }
 
 #endif
