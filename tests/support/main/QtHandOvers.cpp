@@ -187,6 +187,12 @@ bool QSemaphore::tryAcquire(int count, int timeoutMs)
     return isAcquired;
 }
 
+// Qt's own counts the references where the sanitizer does not see it.
+void QByteArray::clear()
+{
+    *this = QByteArray();
+}
+
 // Qt starts a program in a child that shares this process's memory. The sanitizer would take it for a fork,
 // and give up on this process with it, so the call goes past it.
 extern "C" int __clone(int (*function)(void*), void* stack, int flags, void* argument, ...);
