@@ -1,3 +1,5 @@
+#include "support/main/QtHandOvers.h"
+
 #include <QCoreApplication>
 #include <QTemporaryDir>
 
@@ -6,6 +8,7 @@
 int main(int argc, char** argv)
 {
     testing::InitGoogleMock(&argc, argv);
+    explainQtToThreadSanitizer();
 
     // Logs and crash reports go to the user's application data; those of a test must not.
     const QTemporaryDir applicationData;
