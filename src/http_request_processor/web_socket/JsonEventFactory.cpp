@@ -16,6 +16,10 @@
 
 namespace {
 
+// A message can have a hundred thousand, and each one that is added sends it out again. So an event shows
+// only the first ones; a page of the room has them all.
+constexpr int MaxAttachmentsInEvent = 1000;
+
 // A message that is to be shown to those who are both in its room and in the room of the change. The two
 // differ only for the parent of a reply that was posted to another room.
 struct Mention
@@ -183,8 +187,9 @@ QJsonObject Announcement::jsonOf(const TextMessage& message) const
                                        ->discussionChartByRoomId(message.m_roomId)
                                        .childrenTextMessageIds(id)
                                        .size();
-    return JsonConverter::toJson(message, m_engine->attachmentEngine()->attachmentsByTextMessageId(id),
-                                 int(commentCount));
+    const AttachmentSet attachments =
+        m_engine->attachmentEngine()->nextAttachments(id, /*afterAttachmentId=*/0, MaxAttachmentsInEvent);
+    return JsonConverter::toJson(message, attachments, int(commentCount));
 }
 
 FlatSet<qint64> Announcement::listenersIn(qint64 roomId)
