@@ -182,34 +182,6 @@ TEST_F(History, aLongPageIsReadInSlicesAndKnowsWhatHasHappenedInBetween)
     EXPECT_EQ(oldest.attachments().size(), 2);
 }
 
-TEST_F(History, aMessageWithManyFilesIsReadInSlicesToo)
-{
-    constexpr int FileCount = 10'000;
-    disconnectAll();
-    const Ids ids = storeMany(3, roomId);
-    AttachmentEngine* files = engine()->attachmentEngine();
-    for (int i = 0; i < FileCount; ++i)
-        files->createAttachment(ids[1], "a.txt", 1);
-    reader = &logIn(bob);
-
-    const Ids fileIds = files->attachmentsByTextMessageId(ids[1]).attachmentIds().toList();
-    readWhileOthersWrite(make<TextMessagesInRoomRequest>(roomId, 0, 0, -1, Next), [=] {
-        files->deleteAttachmentByAttachmentId(fileIds.first());
-        files->updateAttachmentState(fileIds[1], AttachmentState::UploadFromClientToServerFailed);
-        files->moveAttachmentToAnotherTextMessage(fileIds[2], ids[0]);
-        files->moveAttachmentToAnotherTextMessage(fileIds.last(), ids[2]);
-        files->createAttachment(ids[1], "late.txt", 1);
-    });
-
-    const auto page = reader->waitFor<TextMessagesInRoomResponse>();
-    EXPECT_EQ(idsOf(page.textMessages()), ids);
-    AttachmentSet expected;
-    for (const qint64 id : ids)
-        expected.insert(files->attachmentsByTextMessageId(id));
-    EXPECT_EQ(page.attachments().size(), FileCount);
-    EXPECT_TRUE(page.attachments() == expected);
-}
-
 TEST_F(History, aFullAnswerKeepsTheMessagesNearestToWhereTheReadingBegan)
 {
     disconnectAll();
@@ -238,6 +210,34 @@ TEST_F(History, attachmentsCountTowardsTheSizeAndWhatCanNeverBeSentIsPassedOver)
     reconnectWithoutCompression();
 
     EXPECT_EQ(page(0, 0, -1, Next), Ids{ids[1]});
+}
+
+TEST_F(History, aMessageWithManyFilesIsReadInSlicesToo)
+{
+    constexpr int FileCount = 10'000;
+    disconnectAll();
+    const Ids ids = storeMany(3, roomId);
+    AttachmentEngine* files = engine()->attachmentEngine();
+    for (int i = 0; i < FileCount; ++i)
+        files->createAttachment(ids[1], "a.txt", 1);
+    reader = &logIn(bob);
+
+    const Ids fileIds = files->attachmentsByTextMessageId(ids[1]).attachmentIds().toList();
+    readWhileOthersWrite(make<TextMessagesInRoomRequest>(roomId, 0, 0, -1, Next), [=] {
+        files->deleteAttachmentByAttachmentId(fileIds.first());
+        files->updateAttachmentState(fileIds[1], AttachmentState::UploadFromClientToServerFailed);
+        files->moveAttachmentToAnotherTextMessage(fileIds[2], ids[0]);
+        files->moveAttachmentToAnotherTextMessage(fileIds.last(), ids[2]);
+        files->createAttachment(ids[1], "late.txt", 1);
+    });
+
+    const auto page = reader->waitFor<TextMessagesInRoomResponse>();
+    EXPECT_EQ(idsOf(page.textMessages()), ids);
+    AttachmentSet expected;
+    for (const qint64 id : ids)
+        expected.insert(files->attachmentsByTextMessageId(id));
+    EXPECT_EQ(page.attachments().size(), FileCount);
+    EXPECT_TRUE(page.attachments() == expected);
 }
 
 // The smallest messages leave the least room for their counts of replies.
