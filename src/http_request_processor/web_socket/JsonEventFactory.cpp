@@ -16,10 +16,6 @@
 
 namespace {
 
-// A message can have a hundred thousand, and each one that is added sends it out again. So an event shows
-// only the first ones; a page of the room has them all.
-constexpr int MaxAttachmentsInEvent = 1000;
-
 // A message that is to be shown to those who are both in its room and in the room of the change. The two
 // differ only for the parent of a reply that was posted to another room.
 struct Mention
@@ -180,8 +176,11 @@ QList<Mention> Announcement::mentionOfParent(const TextMessage& message) const
     return parent.isNull() ? QList<Mention>() : QList<Mention>{{parent, message.m_roomId}};
 }
 
+// A message can have a hundred thousand files, and each one that is added sends it out again. So an event
+// shows only the first ones; a page of the room has them all.
 QJsonObject Announcement::jsonOf(const TextMessage& message) const
 {
+    constexpr int MaxAttachmentsInEvent = 1000;
     const qint64 id = message.m_textMessageId;
     const qsizetype commentCount = m_engine->textMessageEngine()
                                        ->discussionChartByRoomId(message.m_roomId)
