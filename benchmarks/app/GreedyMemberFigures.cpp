@@ -32,12 +32,17 @@ qint64 userIdOf(Who who)
     return who + 1;
 }
 
-FlatSet<qint64> addRoomsOfOwner(const Company& company)
+void makeAdmin(Storage* storage)
 {
-    const std::unique_ptr<Storage> storage = company.open();
     User admin = storage->userDao()->findUserByUserId(userIdOf(Admin));
     admin.m_isAdmin = true;
     storage->userDao()->insertOrReplaceUser(admin);
+}
+
+FlatSet<qint64> addRoomsOfOwner(const Company& company)
+{
+    const std::unique_ptr<Storage> storage = company.open();
+    makeAdmin(storage.get());
 
     FlatSet<qint64> roomIds;
     for (int i = 0; i < RoomCount; ++i) {
@@ -64,6 +69,50 @@ void reportAsking(ServerProgram& server, Crowd& crowd, Who who, const QString& t
         });
     std::ignore = waitUntil([] { return false; }, /*timeoutMs=*/700);
     bystander.reportLongestPing(QString("%1 (answered after %2 ms)").arg(title).arg(int(seconds * 1000)));
+}
+
+void deleteNewcomer(const Company& company, ServerProgram& server, Crowd& crowd)
+{
+    Bystander bystander(server.port());
+    crowd.run(
+        [](Crowd::Client& client) {
+            if (client.index() == Admin)
+                client.send(SetUserStatusRequest(1, userIdOf(Newcomer), UserStatus::DeletionInProgress));
+        },
+        [](Crowd::Client& client, const Crowd::Arrival& arrival) {
+            return client.index() != Admin || arrival.is<SetUserStatusResponse>();
+        });
+    const auto isGone = [&] {
+        std::ignore = waitUntil([] { return false; }, /*timeoutMs=*/200); // the server waits for each query
+        return company.query(QString("SELECT * FROM USER WHERE USER_ID = %1").arg(userIdOf(Newcomer)))
+            .isEmpty();
+    };
+    if (!waitUntil(isGone))
+        qFatal("The user was not deleted.");
+    bystander.reportLongestPing("deleting him");
+}
+
+qint64 addRoomOfOwner(const Company& company)
+{
+    const std::unique_ptr<Storage> storage = company.open();
+    makeAdmin(storage.get());
+    const qint64 roomId = addRoom(storage.get()).m_roomId;
+    UserToRoomRelation membership = makeMembership(userIdOf(Owner), roomId);
+    membership.m_properties.m_isModerator = true;
+    storage->userToRoomRelationDao()->insertOrReplaceUserToRoomRelation(membership);
+    return roomId;
+}
+
+FlatSet<qint64> addMessageWithManyFiles(const Company& company, qint64 messageId, Who author, qint64 roomId)
+{
+    constexpr int FileCount = 100'000;
+    const std::unique_ptr<Storage> storage = company.open();
+    const TextMessage message = makeMessage(messageId, userIdOf(author), roomId);
+    storage->textMessageDao()->insertTextMessage(message);
+    FlatSet<qint64> fileIds;
+    for (int i = 0; i < FileCount; ++i)
+        fileIds.insert(addAttachment(storage.get(), message).m_attachmentId);
+    return fileIds;
 }
 
 } // namespace
@@ -114,38 +163,18 @@ FIGURE(app, aMemberOfManyRooms)
     ask(Admin, "a new account", CreateUserRequest(1, "newcomer", "Pass1234word", {}));
     ask(Admin, "administrator's role", SetUserAdminRoleRequest(1, userIdOf(Newcomer), true));
 
-    Bystander bystander(server.port());
-    crowd.run(
-        [](Crowd::Client& client) {
-            if (client.index() == Admin)
-                client.send(SetUserStatusRequest(1, userIdOf(Newcomer), UserStatus::DeletionInProgress));
-        },
-        [](Crowd::Client& client, const Crowd::Arrival& arrival) {
-            return client.index() != Admin || arrival.is<SetUserStatusResponse>();
-        });
-    const auto isGone = [&] {
-        return company.query(QString("SELECT * FROM USER WHERE USER_ID = %1").arg(userIdOf(Newcomer)))
-            .isEmpty();
-    };
-    if (!waitUntil(isGone))
-        qFatal("The user was not deleted.");
-    bystander.reportLongestPing("deleting him");
+    deleteNewcomer(company, server, crowd);
 }
 
 FIGURE(app, aMemberWithManyFiles)
 {
-    constexpr int FileCount = 100'000;
     constexpr int MemberCount = 10'000;
     const Company company(MemberCount, MemberCount);
     company.makeModerator(userIdOf(Owner), Company::CommonRoomId);
-    FlatSet<qint64> fileIds;
-    {
-        const std::unique_ptr<Storage> storage = company.open();
-        const TextMessage message = makeMessage(1, userIdOf(Owner), Company::CommonRoomId);
-        storage->textMessageDao()->insertTextMessage(message);
-        for (int i = 0; i < FileCount; ++i)
-            fileIds.insert(addAttachment(storage.get(), message).m_attachmentId);
-    }
+    const FlatSet<qint64> fileIds = addMessageWithManyFiles(company, 1, Owner, Company::CommonRoomId);
+    const qint64 otherRoomId = addRoomOfOwner(company);
+    addMessageWithManyFiles(company, 2, Owner, otherRoomId);
+    addMessageWithManyFiles(company, 3, Newcomer, addRoomOfOwner(company));
     ServerProgram server = startServer(company);
     Crowd crowd(server.port(), WhoCount);
     logIn(crowd);
@@ -158,8 +187,13 @@ FIGURE(app, aMemberWithManyFiles)
     ask("files by id", AttachmentsRequest(1, PackedIdSet(fileIds.toList())));
     ask("the page with the message",
         TextMessagesInRoomRequest(1, Company::CommonRoomId, 0, 0, 10, MessageFetchDirection::Next));
+    ask("one more file", CreateAttachmentRequest(1, 1, Company::CommonRoomId, "one.more", 1));
+    ask("moving one file", MoveAttachmentToAnotherTextMessageRequest(1, fileIds.last(), 2));
     ask("deleting one file", DeleteAttachmentRequest(1, fileIds.first()));
+    ask("checksums again", AttachmentSummaryChecksumsRequest(1, 10));
     ask("cloning the room", ClonePublicRoomRequest(1, Company::CommonRoomId, "Clone"));
     ask("deleting the message", DeleteTextMessageRequest(1, 1));
     ask("deleting the room", DeleteRoomRequest(1, Company::CommonRoomId));
+    ask("deleting a room with such a message", DeleteRoomRequest(1, otherRoomId));
+    deleteNewcomer(company, server, crowd);
 }

@@ -37,6 +37,12 @@ LongRequest::LongRequest(const GateRule& rule, const NetworkMessage& message, co
 {
 }
 
+void LongRequest::refuse(const Permission& permission) const
+{
+    gate::logRefusal(Asker(m_context.userId(), m_context.engine()), *m_message, permission);
+    m_reply->send(gate::refusalOf(*m_message, permission.displayText()));
+}
+
 void LongRequest::run(LongWork<> answering, LongWorkRun::Pace pace) const
 {
     const bool endsWithClient = pace == LongWorkRun::Pace::Reading;
@@ -44,12 +50,10 @@ void LongRequest::run(LongWork<> answering, LongWorkRun::Pace pace) const
         const RequestContext& context = request.m_context;
         if (endsWithClient && context.hasClientLeft())
             return false;
-        const Asker asker(context.userId(), context.engine());
-        const Permission permission = request.m_rule(asker, *request.m_message);
-        if (permission.isDenied()) {
-            gate::logRefusal(asker, *request.m_message, permission);
-            request.m_reply->send(gate::refusalOf(*request.m_message, permission.displayText()));
-        }
+        const Permission permission =
+            request.m_rule(Asker(context.userId(), context.engine()), *request.m_message);
+        if (permission.isDenied())
+            request.refuse(permission);
         return permission.isGranted();
     };
     const auto holdBack = [context = m_context](LongWorkRun::Requester requester) -> std::shared_ptr<void> {

@@ -7,16 +7,24 @@
 //         ...
 //         co_return ThreadResponse(request.requestId(), messages);
 //     }
+//
+// A rule that would take long itself is asked by the function, which throws a RequestRefused.
 #pragma once
 
+#include "engine/permissions/Permission.h"
 #include "network_message_processor/Reply.h"
 #include "network_message_processor/RequestContext.h"
 #include "tasks/LongWork.h"
 
 class Asker;
-class Permission;
 
 using GateRule = std::function<Permission(const Asker&, const client_server_protocol::NetworkMessage&)>;
+
+// The client is told the same as by the gate.
+struct RequestRefused
+{
+    Permission m_permission;
+};
 
 template<class R, LongWorkRun::Pace P>
 class RequestWork : public LongWork<R>
@@ -47,17 +55,22 @@ public:
     template<class R, LongWorkRun::Pace P>
     void start(RequestWork<R, P> work)
     {
-        run(answer<R>(std::move(work), m_reply), P);
+        run(answer<R>(std::move(work), *this), P);
     }
 
 private:
     template<class R>
-    static LongWork<> answer(LongWork<R> work, std::shared_ptr<AnyReply> reply)
+    static LongWork<> answer(LongWork<R> work, LongRequest request)
     {
-        R response = co_await work;
-        reply->send(RequestResult(std::make_shared<R>(std::move(response))));
+        try {
+            R response = co_await work;
+            request.m_reply->send(RequestResult(std::make_shared<R>(std::move(response))));
+        } catch (const RequestRefused& refusal) {
+            request.refuse(refusal.m_permission);
+        }
     }
 
+    void refuse(const Permission& permission) const;
     void run(LongWork<> answering, LongWorkRun::Pace pace) const;
 
     const GateRule m_rule;

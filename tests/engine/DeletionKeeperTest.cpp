@@ -39,6 +39,16 @@ protected:
             engine.addReply(bob, engine.addMessage(ann, room));
     }
 
+    // More than go in one step.
+    QList<qint64> addVeryManyFiles(const TextMessage& message) const
+    {
+        QList<qint64> ids;
+        while (ids.size() <= 2 * RoomEngine::AttachmentsPerStep)
+            ids.append(addAttachment(engine.storage(), message).m_attachmentId);
+        return ids;
+    }
+
+    QStringList filesLeft() const { return engine.query("SELECT ATTACHMENT_ID FROM ATTACHMENT"); }
     QStringList messagesLeft() const
     {
         return engine.query("SELECT TEXT_MESSAGE_ID FROM TEXT_MESSAGE ORDER BY 1");
@@ -248,4 +258,84 @@ TEST_F(DeletionKeeperTest, aUserWithALongDiscussionGoesInStepsToo)
     ASSERT_TRUE(waitUntil([&] { return engine.users()->findUserByUserId(ann.m_userId).isNull(); }));
     EXPECT_GE(countAfterFirstStep, RoomEngine::MessagesPerStep);
     EXPECT_EQ(messagesLeft(), QStringList());
+}
+
+TEST_F(DeletionKeeperTest, veryManyFilesGoInStepsWhicheverDeletionTakesThem)
+{
+    const std::function<void(const TextMessage&)> deletions[] = {
+        [&](const TextMessage& message) { keeper()->deleteTextMessage(message.m_textMessageId, {}); },
+        [&](const TextMessage& message) {
+            keeper()->clearHistory(message.m_roomId, {0, AnyTime});
+        },
+        [&](const TextMessage& message) { keeper()->deleteRoom(message.m_roomId, {}); },
+        [&](const TextMessage&) {
+            User condemned = ann;
+            condemned.m_status = UserStatus::DeletionInProgress;
+            ASSERT_TRUE(engine.users()->updateUser(condemned));
+        },
+    };
+    for (const auto& deletion : deletions) {
+        SCOPED_TRACE(&deletion - deletions);
+        const TextMessage message = engine.addMessage(ann, engine.addRoom({ann, bob}));
+        const QList<qint64> fileIds = addVeryManyFiles(message);
+        addTransferTasks(engine.attachments()->findAttachmentByAttachmentId(fileIds.last()));
+        const auto countAfterFirstStep = std::make_shared<qsizetype>(0);
+        onceMessagesGo([=, this] { *countAfterFirstStep = engine.attachments()->attachmentCount(); });
+
+        deletion(message);
+        ASSERT_TRUE(waitUntil([&] { return messagesLeft().isEmpty() && ordersLeft().isEmpty(); }));
+        EXPECT_GE(*countAfterFirstStep, RoomEngine::AttachmentsPerStep);
+        EXPECT_EQ(filesLeft(), QStringList());
+    }
+}
+
+TEST_F(DeletionKeeperTest, aMessageTakesTheFilesThatComeMeanwhileAndSparesThoseThatLeave)
+{
+    const TextMessage message = engine.addMessage(ann, room);
+    const TextMessage other = engine.addMessage(ann, room);
+    const qint64 movedId = addVeryManyFiles(message).last();
+    onceMessagesGo([&] {
+        engine.addAttachment(message);
+        engine.attachments()->moveAttachmentToAnotherTextMessage(movedId, other.m_textMessageId);
+    });
+
+    keeper()->deleteTextMessage(message.m_textMessageId, report());
+    EXPECT_FALSE(isReported);
+    ASSERT_TRUE(waitUntil([&] { return isReported; }));
+    EXPECT_EQ(filesLeft(), QStringList{QString::number(movedId)});
+    EXPECT_EQ(messagesLeft(), QStringList{QString::number(other.m_textMessageId)});
+    EXPECT_EQ(events.last<TextMessageDeletedEngineEvent>().textMessage(), message);
+}
+
+TEST_F(DeletionKeeperTest, aMessageOfManyFilesMayBeDeletedTwiceAndItsRoomToo)
+{
+    const TextMessage message = engine.addMessage(ann, room);
+    addVeryManyFiles(message);
+    int reportCount = 0;
+    const auto count = [&] { ++reportCount; };
+    onceMessagesGo([&] {
+        keeper()->deleteTextMessage(message.m_textMessageId, count);
+        keeper()->deleteRoom(room.m_roomId, count);
+    });
+    keeper()->deleteTextMessage(message.m_textMessageId, count);
+
+    ASSERT_TRUE(waitUntil([&] { return reportCount == 3; }));
+    EXPECT_EQ(filesLeft() + messagesLeft() + ordersLeft(), QStringList());
+    EXPECT_TRUE(engine.rooms()->findRoomByRoomId(room.m_roomId).isNull());
+}
+
+TEST_F(InterruptedDeletionTest, ofAMessageWithManyFilesGoesOnAfterTheStart)
+{
+    const TextMessage message = engine.addMessage(ann, room);
+    for (int i = 0; i < 2 * RoomEngine::AttachmentsPerStep; ++i)
+        addAttachment(engine.storage(), message);
+    ArgList args;
+    args.appendInt64List({message.m_textMessageId});
+    engine.storage()->localDataItemDao()->insertOrReplaceLocalDataItem(
+        LocalDataItem::of(1, LocalDataItemDataType::TextMessageToDelete, args.data()));
+
+    runPendingEvents(); // the engine has just been made
+    ASSERT_TRUE(waitUntil([&] { return engine.query("SELECT * FROM LOCAL_DATA_ITEM").isEmpty(); }));
+    EXPECT_EQ(engine.messages()->textMessageCount(), 0);
+    EXPECT_EQ(engine.attachments()->attachmentCount(), 0);
 }

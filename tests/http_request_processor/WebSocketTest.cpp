@@ -185,6 +185,19 @@ TEST_F(WebSockets, tellOfAnAttachmentOnceItIsReadyAndWhenItMovesOrGoes)
     EXPECT_EQ(eve.takeEvents(), Events());
 }
 
+TEST_F(WebSockets, showTheFirstThousandFilesOfAMessage)
+{
+    const TextMessage message = addTextMessage(m_ann, m_lobby);
+    AttachmentEngine* attachments = engine()->attachmentEngine();
+    for (int i = 0; i <= 1001; ++i) {
+        const qint64 id = attachments->createAttachment(message.m_textMessageId, "a.txt", 1).m_attachmentId;
+        attachments->updateAttachmentState(id, AttachmentState::ReadyForDownloadFromServerToClient);
+    }
+    Browser bob = browserOf(m_bob);
+    attachments->deleteAttachmentByAttachmentId(1);
+    EXPECT_EQ(bob.takeEvents(), Events{"TextMessagesUpdated Hello/0/1000"});
+}
+
 TEST_F(WebSockets, tellOfRooms)
 {
     Browser ann = browserOf(m_ann), bob = browserOf(m_bob), eve = browserOf(m_eve);

@@ -28,6 +28,10 @@ TEST_F(Attachments, areFoundByIdMessageAndAuthor)
     EXPECT_EQ(dao()->findAttachmentByAttachmentId(3), third);
     EXPECT_TRUE(dao()->findAttachmentByAttachmentId(5).isNull());
     EXPECT_THAT(dao()->selectAttachmentsByTextMessageId(1), ElementsAre(first, second));
+    EXPECT_THAT(dao()->selectNextAttachments(1, 0, /*maxCount=*/1), ElementsAre(first));
+    EXPECT_THAT(dao()->selectNextAttachments(1, 1, /*maxCount=*/9), ElementsAre(second));
+    EXPECT_EQ(dao()->attachmentIdsByTextMessageIds({1, 3, 9}, /*maxCount=*/9), (Ids{1, 2, 4}));
+    EXPECT_EQ(dao()->attachmentIdsByTextMessageIds({1, 3, 9}, /*maxCount=*/2), (Ids{1, 2}));
     EXPECT_THAT(dao()->selectAttachmentsByAttachmentIds({-1, 2, 4, 5}), ElementsAre(second, fourth));
     EXPECT_EQ(dao()->attachmentIdsByUserId(ann.m_userId), (Ids{1, 2, 4}));
     EXPECT_EQ(dao()->attachmentCount(), 4);
@@ -76,6 +80,8 @@ TEST_F(Attachments, eachDeleteTakesItsOwnOnly)
     EXPECT_EQ(idsLeftBy(&AttachmentDao::deleteAttachmentsByTextMessageId, 1), (Ids{3, 4}));
     EXPECT_EQ(idsLeftBy(&AttachmentDao::deleteAttachmentsByRoomId, 1), Ids{4});
     EXPECT_EQ(idsLeftBy(&AttachmentDao::deleteAttachmentsByUserId, 1), Ids{3});
+    dao()->deleteAttachmentsByAttachmentIds({1, 3, 9});
+    EXPECT_EQ(storedIds(), (Ids{2, 4}));
 }
 
 TEST_F(Attachments, aRoomIsSynchronisedByIdsAndTimes)

@@ -157,12 +157,17 @@ private:
         EXPECT_SAME(textMessageDao()->selectTextMessagesByTextMessageIds(ids));
         EXPECT_SAME(attachmentDao()->selectAttachmentsByTextMessageId(id));
 
+        const qint64 afterId = m_random.anyAttachmentId() - 1;
+        EXPECT_SAME(attachmentDao()->selectNextAttachments(id, afterId, /*maxCount=*/2));
+
         AttachmentSet ofBoth;
         for (const qint64 each : ids) {
             for (const Attachment& attachment : attachments()->selectAttachmentsByTextMessageId(each))
                 ofBoth.insert(attachment);
         }
-        EXPECT_EQ(attachments()->selectAttachmentsByTextMessageIds(ids), ofBoth);
+        EXPECT_EQ(attachments()->attachmentIdsByTextMessageIds(ids, /*maxCount=*/1000), ofBoth.ids());
+        EXPECT_EQ(attachments()->attachmentIdsByTextMessageIds(ids, 1).size(),
+                  std::min<qsizetype>(1, ofBoth.size()));
 
         const TextMessage message = m_reference->textMessageDao()->findTextMessageByTextMessageId(id);
         const qint64 roomId = message.m_roomId;

@@ -164,8 +164,12 @@ Write RandomWrites::deleteInBulk()
     const qint64 userId = pick(UserCount);
     const qint64 roomId = pick(RoomCount);
     const qint64 firstId = someMessage().m_textMessageId;
+    FlatSet<qint64> attachmentIds;
+    while (attachmentIds.size() < m_lastAttachmentId / 4)
+        attachmentIds.insert(anyAttachmentId());
     const Write writes[] = {
         [=](Storage* s) { s->attachmentDao()->deleteAttachmentsByRoomId(roomId); },
+        [=](Storage* s) { s->attachmentDao()->deleteAttachmentsByAttachmentIds(attachmentIds); },
         [=](Storage* s) { s->textMessageDao()->deleteTextMessagesByRoomId(roomId); },
         [=](Storage* s) {
             s->textMessageDao()->deleteTextMessagesByRoomIdAndTextMessageIdRange(

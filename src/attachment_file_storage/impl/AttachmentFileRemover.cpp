@@ -19,9 +19,10 @@
 namespace {
 
 // Small files are removed at once, so that they are gone when the client hears of it. Everybody waits
-// meanwhile, so all that one commit has deleted shares this time.
+// meanwhile, so all that one commit has deleted shares this time. It would not do for hundreds.
 constexpr std::chrono::milliseconds TimeOnTheSpot(10);
 constexpr qint64 MaxSizeOnTheSpot = 8 * 1024 * 1024;
+constexpr qsizetype MaxCountOnTheSpot = 100;
 
 // The server may be stopped before the files are gone, and nobody would ask for them again.
 constexpr auto NoteType = LocalDataItemDataType::FilesToRemove;
@@ -107,6 +108,7 @@ AttachmentFileRemover::Note AttachmentFileRemover::noteOfId(qint64 noteId) const
 void AttachmentFileRemover::remove(const FlatSet<qint64>& attachmentIds)
 {
     const QDeadlineTimer end(m_timeLeftOnTheSpot);
+    const bool areFew = attachmentIds.size() <= MaxCountOnTheSpot;
     QList<std::shared_ptr<AttachmentFile>> rest;
     for (const qint64 attachmentId : attachmentIds) {
         m_verifier->stop(attachmentId, ImportResult::AttachmentDeleted);
@@ -118,7 +120,7 @@ void AttachmentFileRemover::remove(const FlatSet<qint64>& attachmentIds)
         }
 
         const std::shared_ptr<AttachmentFile> file = m_files->takeAttachmentFile(attachmentId);
-        if (!end.hasExpired() && QFileInfo(file->path()).size() <= MaxSizeOnTheSpot)
+        if (areFew && !end.hasExpired() && QFileInfo(file->path()).size() <= MaxSizeOnTheSpot)
             file->deleteAlongWithThumbnail();
         else
             rest.append(file);

@@ -5,6 +5,7 @@
 #include "engine/EngineError.h"
 #include "engine/EngineEvents.h"
 #include "engine/attachments/AttachmentTaskEngines.h"
+#include "engine/rooms/RoomEngine.h"
 #include "storage/AttachmentDao.h"
 #include "storage/AttachmentDownloadTaskDao.h"
 #include "storage/AttachmentUploadTaskDao.h"
@@ -126,9 +127,36 @@ AttachmentSet AttachmentEngine::attachmentsByTextMessageId(qint64 textMessageId)
     return m_storage->attachmentDao()->selectAttachmentsByTextMessageId(textMessageId);
 }
 
+AttachmentSet AttachmentEngine::nextAttachments(qint64 textMessageId, qint64 afterAttachmentId,
+                                                int maxCount) const
+{
+    return m_storage->attachmentDao()->selectNextAttachments(textMessageId, afterAttachmentId, maxCount);
+}
+
 AttachmentSet AttachmentEngine::attachmentsByAttachmentIds(const FlatSet<qint64>& attachmentIds) const
 {
     return m_storage->attachmentDao()->selectAttachmentsByAttachmentIds(attachmentIds);
+}
+
+QList<Attachment> AttachmentEngine::broughtUpToDate(QList<Attachment> attachments, qint64 userId) const
+{
+    qint64 roomId = 0;
+    EntityIdToLastModifiedMap times; // of that room; empty if it is not his
+    for (Attachment& attachment : attachments) {
+        if (attachment.m_roomId != roomId) {
+            roomId = attachment.m_roomId;
+            times = m_engine->roomEngine()->isUserInRoom(userId, roomId)
+                        ? attachmentIdToLastModifiedMap(roomId)
+                        : EntityIdToLastModifiedMap();
+        }
+        const auto current = times.find(attachment.m_attachmentId);
+        if (current == times.end())
+            attachment = Attachment();
+        else if (current->utcMillis != attachment.m_lastModifiedUtcMillis)
+            attachment = findAttachmentByAttachmentId(attachment.m_attachmentId);
+    }
+    attachments.removeIf([](const Attachment& attachment) { return attachment.isNull(); });
+    return attachments;
 }
 
 AttachmentSet AttachmentEngine::attachmentsByState(AttachmentState state) const

@@ -29,8 +29,14 @@ public:
     void deleteTransferTasksByAttachmentIds(const FlatSet<qint64>& attachmentIds);
 
     Attachment findAttachmentByAttachmentId(qint64 attachmentId) const;
+    // There may be a hundred thousand. Who serves others in between asks for the next few behind the last
+    // one that he has got, from 0 on.
     AttachmentSet attachmentsByTextMessageId(qint64 textMessageId) const;
+    AttachmentSet nextAttachments(qint64 textMessageId, qint64 afterAttachmentId, int maxCount) const;
     AttachmentSet attachmentsByAttachmentIds(const FlatSet<qint64>& attachmentIds) const;
+    // Such attachments as they are now, and only those in the user's rooms: for an answer that is put
+    // together while others write. See TextMessageEngine::broughtUpToDate.
+    QList<Attachment> broughtUpToDate(QList<Attachment> attachments, qint64 userId) const;
     AttachmentSet attachmentsByState(AttachmentState state) const; // looks at every attachment
     qint64 attachmentCount() const;
 

@@ -51,7 +51,8 @@ void DeletionKeeper::deleteTextMessage(qint64 textMessageId, const Report& repor
     TextMessageEngine* messages = m_engine->textMessageEngine();
     const qint64 roomId = messages->findTextMessageByTextMessageId(textMessageId).m_roomId;
     if (messages->preloadDiscussionChart(roomId)
-        && !messages->discussionChartByRoomId(roomId).hasChildren(textMessageId)) {
+        && !messages->discussionChartByRoomId(roomId).hasChildren(textMessageId)
+        && m_engine->roomEngine()->canGoInOneStep({textMessageId})) {
         messages->deleteTextMessageByTextMessageId(textMessageId);
         return report();
     }
@@ -125,9 +126,11 @@ LongWork<> DeletionKeeper::deleteRoomInSlices(qint64 roomId)
         LongWork<> loading = messages->loadRooms();
         co_await loading;
         const QList<qint64> ids = messages->textMessageIdToLastModifiedMap(roomId).keys();
-        if (ids.size() <= RoomEngine::MessagesPerStep)
+        if (rooms->canGoInOneStep(ids))
             break;
-        rooms->deleteTextMessages(roomId, ids.last(RoomEngine::MessagesPerStep));
+        // What is left of the attachments comes up again in the next turn.
+        std::ignore =
+            rooms->deleteTextMessages(roomId, ids.last(std::min(ids.size(), RoomEngine::MessagesPerStep)));
         co_await nextTurn();
     }
     if (!rooms->findRoomByRoomId(roomId).isNull())
@@ -143,8 +146,7 @@ LongWork<> DeletionKeeper::deleteTextMessageInSlices(qint64 textMessageId)
         co_await loading;
         // Replies may come whenever others have had their turn, so what is left is then looked up again.
         for (const qint64 id : messages->deletionOrder(textMessageId, RoomEngine::MessagesPerStep)) {
-            messages->deleteSingleTextMessage(id);
-            if (co_await giveWay())
+            if (!messages->deleteSingleTextMessage(id) || co_await giveWay())
                 break;
         }
         if (messages->findTextMessageByTextMessageId(textMessageId).isNull())
@@ -202,6 +204,8 @@ LongWork<> DeletionKeeper::deleteThreadsOfUser(qint64 userId)
     co_await loadingOfRooms;
 
     const FlatSet<qint64> allIds = m_storage->textMessageDao()->selectTextMessageIdsByUserId(userId);
+    const bool areMany =
+        allIds.size() > FirstStep || !m_engine->roomEngine()->canGoInOneStep(allIds.toList());
     const FlatSet<qint64> publicRoomIds =
         m_engine->roomEngine()->allRooms().roomsByRoomType(RoomType::Public).roomIds();
     for (const qint64 roomId : publicRoomIds) {
@@ -210,7 +214,7 @@ LongWork<> DeletionKeeper::deleteThreadsOfUser(qint64 userId)
             LongWork<> loading = m_engine->textMessageEngine()->loadDiscussions(roomId);
             co_await loading;
             const QList<qint64> threads = messages->discussionChartByRoomId(roomId).withReplies(ids);
-            if (allIds.size() > FirstStep || threads.size() > ids.size()) {
+            if (areMany || threads.size() > ids.size()) {
                 LongWork<> deletion = deleteThreads(roomId, threads);
                 co_await deletion;
             }
@@ -232,8 +236,8 @@ LongWork<> DeletionKeeper::deleteThreads(qint64 roomId, QList<qint64> textMessag
         // is let go before the deletion, which would otherwise have to copy it.
         const QList<qint64> ids = m_engine->textMessageEngine()->discussionChartByRoomId(roomId).withReplies(
             textMessageIds.mid(doneCount, stepSize));
-        m_engine->roomEngine()->deleteTextMessages(roomId, ids);
-        doneCount += stepSize;
+        if (m_engine->roomEngine()->deleteTextMessages(roomId, ids))
+            doneCount += stepSize;
         if (timer.elapsed() < LongWorkScheduler::WritingMs / 2)
             stepSize = std::min(2 * stepSize, RoomEngine::MessagesPerStep);
         co_await nextTurn();

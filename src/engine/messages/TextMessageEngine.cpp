@@ -16,7 +16,7 @@ namespace {
 
 // Whoever hears of the deletion of one attachment may look at all that are left. For thousands that takes
 // minutes, so more than these go in one step, like those of a room's history.
-constexpr qsizetype MaxAttachmentsDeletedSingly = 100;
+constexpr int MaxAttachmentsDeletedSingly = 100;
 
 } // namespace
 
@@ -85,8 +85,10 @@ bool TextMessageEngine::deleteTextMessageByTextMessageId(qint64 textMessageId)
     if (message.isNull())
         return refuse(EngineError::msgTextMessageNotFoundByTextMessageId(textMessageId));
 
-    for (const qint64 id : deletionOrder(textMessageId, std::numeric_limits<qsizetype>::max()))
-        deleteSingleTextMessage(id);
+    for (const qint64 id : deletionOrder(textMessageId, std::numeric_limits<qsizetype>::max())) {
+        while (!deleteSingleTextMessage(id)) {
+        }
+    }
     return true;
 }
 
@@ -204,16 +206,18 @@ void TextMessageEngine::insert(const TextMessage& message)
     countAuthorsChanged(message);
 }
 
-void TextMessageEngine::deleteSingleTextMessage(qint64 textMessageId)
+bool TextMessageEngine::deleteSingleTextMessage(qint64 textMessageId)
 {
     const TextMessage message = findTextMessageByTextMessageId(textMessageId);
     if (message.isNull())
-        return;
+        return true;
 
     AttachmentEngine* attachments = m_engine->attachmentEngine();
-    const AttachmentSet attached = attachments->attachmentsByTextMessageId(textMessageId);
+    const AttachmentSet attached =
+        attachments->nextAttachments(textMessageId, /*afterAttachmentId=*/0, MaxAttachmentsDeletedSingly + 1);
     if (attached.size() > MaxAttachmentsDeletedSingly) {
-        m_engine->roomEngine()->deleteTextMessages(message.m_roomId, {textMessageId});
+        if (!m_engine->roomEngine()->deleteTextMessages(message.m_roomId, {textMessageId}))
+            return false;
     } else {
         for (const Attachment& attachment : attached)
             attachments->deleteAttachmentByAttachmentId(attachment.m_attachmentId);
@@ -221,6 +225,7 @@ void TextMessageEngine::deleteSingleTextMessage(qint64 textMessageId)
     }
     countAuthorsChanged(message);
     announce(TextMessageDeletedEngineEvent(message));
+    return true;
 }
 
 // Members see each other anyway. Anybody else they see only as long as the room holds a message of his.

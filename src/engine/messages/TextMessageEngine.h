@@ -37,8 +37,9 @@ public:
     // For the DeletionKeeper, which does the same in slices: the message and all replies below it, each
     // behind its own replies, up to that count.
     QList<qint64> deletionOrder(qint64 textMessageId, qsizetype maxCount) const;
-    // One that has gone already is passed over.
-    void deleteSingleTextMessage(qint64 textMessageId);
+    // One that has gone already is passed over. With very many attachments it takes several calls: as long as
+    // only some of them have gone, each gives false.
+    [[nodiscard]] bool deleteSingleTextMessage(qint64 textMessageId);
 
     // Steps of a larger deletion, which announces itself: no events here. The attachments must be gone.
     void deleteTextMessagesByUserId(qint64 userId);

@@ -104,21 +104,33 @@ bool RoomEngine::clearChatHistory(qint64 roomId, const TimeRange& span)
 {
     const QList<qint64> textMessageIds =
         textMessageIdsToClear(roomId, span, std::numeric_limits<qint64>::max());
-    if (!textMessageIds.isEmpty())
-        deleteTextMessages(roomId, textMessageIds);
+    while (!textMessageIds.isEmpty() && !deleteTextMessages(roomId, textMessageIds)) {
+    }
     return !findRoomByRoomId(roomId).isNull();
 }
 
-void RoomEngine::deleteTextMessages(qint64 roomId, const QList<qint64>& textMessageIds)
+bool RoomEngine::canGoInOneStep(const QList<qint64>& textMessageIds) const
+{
+    return textMessageIds.size() <= MessagesPerStep
+           && m_storage->attachmentDao()
+                      ->attachmentIdsByTextMessageIds(textMessageIds, AttachmentsPerStep + 1)
+                      .size()
+                  <= AttachmentsPerStep;
+}
+
+bool RoomEngine::deleteTextMessages(qint64 roomId, const QList<qint64>& textMessageIds)
 {
     FlatSet<qint64> attachmentIds;
+    bool areAllAttachmentsGone = false;
     writeAllOrNothing([&] {
         // Within the transaction, where a query need not lock the file for itself.
         attachmentIds =
-            m_storage->attachmentDao()->selectAttachmentsByTextMessageIds(textMessageIds).attachmentIds();
+            m_storage->attachmentDao()->attachmentIdsByTextMessageIds(textMessageIds, AttachmentsPerStep + 1);
+        areAllAttachmentsGone = attachmentIds.size() <= AttachmentsPerStep;
         m_engine->attachmentEngine()->deleteTransferTasksByAttachmentIds(attachmentIds);
-        for (const qint64 attachmentId : attachmentIds)
-            m_storage->attachmentDao()->deleteAttachmentByAttachmentId(attachmentId);
+        m_storage->attachmentDao()->deleteAttachmentsByAttachmentIds(attachmentIds);
+        if (!areAllAttachmentsGone)
+            return;
         TextMessageDao* messages = m_storage->textMessageDao();
         for (const qint64 textMessageId : textMessageIds) {
             // Somebody may have deleted it since its id was taken down.
@@ -126,10 +138,12 @@ void RoomEngine::deleteTextMessages(qint64 roomId, const QList<qint64>& textMess
                 messages->deleteTextMessageByTextMessageId(textMessageId);
         }
     });
-    m_changes->roomChanged(roomId);
+    if (areAllAttachmentsGone)
+        m_changes->roomChanged(roomId);
 
     const FlatSet<qint64> memberIds = m_engine->userToRoomRelationEngine()->userIdsByRoomId(roomId);
     announce(ChatHistoryClearedEngineEvent(roomId, attachmentIds, memberIds));
+    return areAllAttachmentsGone;
 }
 
 Room RoomEngine::findRoomByRoomId(qint64 roomId) const

@@ -25,13 +25,18 @@ public:
     // Deletes the top-level messages created in the span, with their replies of whatever time.
     bool clearChatHistory(qint64 roomId, const TimeRange& span);
 
-    // How many messages the DeletionKeeper deletes in one step, with their attachments, or none of them. Each
-    // step also moves what is left in the cached lists of the room, so that with smaller ones a long history
-    // would take several times as long.
+    // How many messages the DeletionKeeper deletes in one step, or none of them. Each step also moves what is
+    // left in the cached lists of the room, so that with smaller ones a long history would take several times
+    // as long.
     static constexpr qsizetype MessagesPerStep = 2500;
+    // And how many attachments. One message may have more.
+    static constexpr qsizetype AttachmentsPerStep = 1000;
+    bool canGoInOneStep(const QList<qint64>& textMessageIds) const;
     // Messages after the last id are spared, unless they reply to one that goes.
     QList<qint64> textMessageIdsToClear(qint64 roomId, const TimeRange& span, qint64 lastId) const;
-    void deleteTextMessages(qint64 roomId, const QList<qint64>& textMessageIds);
+    // If they cannot go in one step, only some attachments go. It then gives false, and is to be called
+    // again.
+    [[nodiscard]] bool deleteTextMessages(qint64 roomId, const QList<qint64>& textMessageIds);
 
     Room findRoomByRoomId(qint64 roomId) const;
     // Null for the same user twice.

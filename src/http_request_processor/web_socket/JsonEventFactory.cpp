@@ -213,15 +213,19 @@ QList<Mention> Announcement::mentionOfParent(const TextMessage& message) const
     return parent.isNull() ? QList<Mention>() : QList<Mention>{{parent, message.m_roomId}};
 }
 
+// A message can have a hundred thousand files, and each one that is added sends it out again. So an event
+// shows only the first ones; a page of the room has them all.
 QJsonObject Announcement::jsonOf(const TextMessage& message) const
 {
+    constexpr int MaxAttachmentsInEvent = 1000;
     const qint64 id = message.m_textMessageId;
     const qsizetype commentCount = m_engine->textMessageEngine()
                                        ->discussionChartByRoomId(message.m_roomId)
                                        .childrenTextMessageIds(id)
                                        .size();
-    return JsonConverter::toJson(message, m_engine->attachmentEngine()->attachmentsByTextMessageId(id),
-                                 int(commentCount));
+    const AttachmentSet attachments =
+        m_engine->attachmentEngine()->nextAttachments(id, /*afterAttachmentId=*/0, MaxAttachmentsInEvent);
+    return JsonConverter::toJson(message, attachments, int(commentCount));
 }
 
 FlatSet<qint64> Announcement::listenersIn(qint64 roomId)

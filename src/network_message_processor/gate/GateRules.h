@@ -72,7 +72,7 @@ GATE_RULE(changeAttachment,     mayRenameOrDeleteAttachment, m.attachmentId());
 GATE_RULE(moveAttachment,       mayMoveAttachment,           m.attachmentIdToBeMoved(),
                                                              m.textMessageIdToMoveInto());
 GATE_RULE(downloadAttachment,   mayDownloadAttachment,       m.attachmentId());
-GATE_RULE(downloadAttachments,  mayDownloadAttachments,      m.attachmentIds());
+GATE_RULE(downloadAttachments,  mayDownloadFirstAttachment,  m.attachmentIds());
 // clang-format on
 
 #undef GATE_RULE

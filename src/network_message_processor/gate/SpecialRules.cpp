@@ -46,6 +46,12 @@ Permission mayReact(const Asker& asker, qint64 textMessageId)
         permissions.canReactToTextMessagesWithEmoji(message.isComment()).isGranted());
 }
 
+Permission mayDownloadFirstAttachment(const Asker& asker, const FlatSet<qint64>& attachmentIds)
+{
+    return attachmentIds.isEmpty() ? Permission::granted()
+                                   : mayDownloadAttachment(asker, attachmentIds.first());
+}
+
 TextMessage findTextMessageToAttachTo(const Asker& asker, qint64 roomId, qint64 textMessageId)
 {
     if (textMessageId == OwnLatestTextMessageId)

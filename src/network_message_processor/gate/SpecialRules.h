@@ -1,6 +1,7 @@
 // The rules of the gate for requests that no single permission rule decides.
 #pragma once
 
+#include "common/FlatSet.h"
 #include "engine/permissions/Asker.h"
 #include "model/messages/TextMessageType.h"
 
@@ -32,6 +33,9 @@ Permission mayReact(const Asker& asker, qint64 textMessageId);
 
 // Null if there is none. The room counts only for OwnLatestTextMessageId.
 TextMessage findTextMessageToAttachTo(const Asker& asker, qint64 roomId, qint64 textMessageId);
+
+// A request may name a million, so the handler asks for the others, and serves everybody else meanwhile.
+Permission mayDownloadFirstAttachment(const Asker& asker, const FlatSet<qint64>& attachmentIds);
 
 // Whoever attaches to a message of his own that is new or has no text is sending a file. To attach to any
 // other is to add one, which takes another right.

@@ -6,7 +6,10 @@
 #include "engine/EngineEvents.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
+#include "engine/rooms/UserToRoomRelationEngine.h"
 #include "model/sync/SummaryChecksum.h"
+#include "network/TcpConnection.h"
+#include "server/TarnelServer.h"
 #include "support/server/AttachmentFixture.h"
 
 using namespace client_server_protocol;
@@ -229,4 +232,48 @@ TEST_F(AttachmentRecords, areSentAsFarAsTheyFitIntoOneAnswer)
     const QList<qint64> first = ask(ids);
     EXPECT_THAT(first.size(), AllOf(Gt(2000), Lt(3000)));
     EXPECT_EQ(first + ask(ids.mid(first.size())), ids);
+}
+
+TEST_F(AttachmentRecords, areRefusedAllTogetherIfTheClientMayNotHaveOne)
+{
+    const qint64 foreignId =
+        attachments()
+            ->createAttachment(addTextMessage(eve, addPublicRoom({eve})).m_textMessageId, "a", 1)
+            .m_attachmentId;
+    const qint64 id = attach(messageId);
+    const auto refusalOf = [&](const QList<qint64>& ids) {
+        return anns.askForServerError(AttachmentsRequest(1, PackedIdSet(ids)));
+    };
+    EXPECT_EQ(refusalOf({id, 998, 999}), "Permission denied: Attachment not found by attachmentId=998.");
+    EXPECT_EQ(refusalOf({id, foreignId}), refusalOf({foreignId}));
+    EXPECT_EQ(anns.ask<AttachmentsRequest>(PackedIdSet{}).attachments().size(), 0);
+}
+
+TEST_F(AttachmentRecords, areReadInSlicesAndAsTheyAreInTheEnd)
+{
+    for (TestClient* client : {&anns, &bobs})
+        disconnect(*client);
+    QList<qint64> ids;
+    while (ids.size() < 10'000)
+        ids.append(attachments()->createAttachment(messageId, "a.txt", 1).m_attachmentId);
+    TestClient& reader = logIn(bob);
+    const auto askWhile = [&](const std::function<void()>& write) {
+        // Right after the server has taken the request, and so the first slice of its work.
+        QObject::connect(
+            server(), &TarnelServer::networkMessage, server(),
+            [write](const NetworkMessage&, TcpConnection*) { write(); }, Qt::SingleShotConnection);
+        reader.send(AttachmentsRequest(1, PackedIdSet(ids)));
+    };
+
+    askWhile([&] { attachments()->updateAttachmentState(ids[0], UploadFailed); });
+    const AttachmentSet answer = reader.waitFor<AttachmentsResponse>().attachments();
+    EXPECT_EQ(answer.size(), ids.size());
+    EXPECT_EQ(answer.first(), stored(ids[0]));
+
+    askWhile([&] {
+        engine()->userToRoomRelationEngine()->deleteUserToRoomRelationByUserIdAndRoomId(bob.m_userId,
+                                                                                        room.m_roomId);
+    });
+    EXPECT_THAT(reader.waitFor<ServerErrorEvent>().explanation().toStdString(),
+                StartsWith("Permission denied"));
 }

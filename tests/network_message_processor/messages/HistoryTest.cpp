@@ -38,6 +38,15 @@ protected:
         reader->handshake(Compression::Forbidden);
     }
 
+    // The write comes right after the server has taken the request, and so the first slice of its work.
+    void readWhileOthersWrite(const Request& request, const std::function<void()>& write)
+    {
+        QObject::connect(
+            server(), &TarnelServer::networkMessage, server(),
+            [write](const NetworkMessage&, TcpConnection*) { write(); }, Qt::SingleShotConnection);
+        reader->send(request);
+    }
+
     TestClient* reader = &bobs;
 };
 
@@ -149,28 +158,24 @@ TEST_F(History, aLongPageIsReadInSlicesAndKnowsWhatHasHappenedInBetween)
     latest(0, 1);
     page(0, 0, 1, Next); // all is loaded now
 
-    const auto readWhileOthersWrite = [&](qint64 firstLoadedId, const Request& request) {
-        const auto write = [=, this](const NetworkMessage&, TcpConnection*) {
-            messages()->deleteTextMessageByTextMessageId(firstLoadedId);
-            TextMessage edited = stored(firstLoadedId == Count ? Count - 1 : firstLoadedId + 1);
-            edited.m_text = "Edited";
-            edited.makeUnread(ann.m_userId);
-            EXPECT_TRUE(messages()->updateTextMessage(edited));
-            engine()->attachmentEngine()->createAttachment(edited.m_textMessageId, "late.txt", 1);
-        };
-        // Right after the server has taken the request, and so the first slice of its work.
-        QObject::connect(server(), &TarnelServer::networkMessage, server(), write, Qt::SingleShotConnection);
-        reader->send(request);
+    const auto write = [this](qint64 firstLoadedId) {
+        messages()->deleteTextMessageByTextMessageId(firstLoadedId);
+        TextMessage edited = stored(firstLoadedId == Count ? Count - 1 : firstLoadedId + 1);
+        edited.m_text = "Edited";
+        edited.makeUnread(ann.m_userId);
+        EXPECT_TRUE(messages()->updateTextMessage(edited));
+        engine()->attachmentEngine()->createAttachment(edited.m_textMessageId, "late.txt", 1);
     };
 
     // One has gone, but there are more: a client takes a shorter page for the end of the room.
-    readWhileOthersWrite(Count, make<LatestTextMessagesInRoomRequest>(roomId, 0, Count - 10));
+    readWhileOthersWrite(make<LatestTextMessagesInRoomRequest>(roomId, 0, Count - 10), [=] { write(Count); });
     const auto latest = reader->waitFor<LatestTextMessagesInRoomResponse>();
     ASSERT_EQ(latest.textMessages().size(), Count - 10);
+    EXPECT_EQ(latest.textMessages().first().m_textMessageId, 10) << "some in between are missing";
     EXPECT_EQ(latest.textMessages().last().m_text, "Edited");
     EXPECT_EQ(latest.attachments().size(), 1);
 
-    readWhileOthersWrite(1, make<TextMessagesInRoomRequest>(roomId, 0, 0, -1, Next));
+    readWhileOthersWrite(make<TextMessagesInRoomRequest>(roomId, 0, 0, -1, Next), [=] { write(1); });
     const auto oldest = reader->waitFor<TextMessagesInRoomResponse>();
     ASSERT_EQ(oldest.textMessages().size(), Count - 2);
     EXPECT_EQ(oldest.textMessages().first().m_text, "Edited");
@@ -222,6 +227,34 @@ TEST_F(History, attachmentsCountTowardsTheSizeAndWhatCanNeverBeSentIsPassedOver)
     reconnectWithoutCompression();
 
     EXPECT_EQ(page(0, 0, -1, Next), Ids{ids[1]});
+}
+
+TEST_F(History, aMessageWithManyFilesIsReadInSlicesToo)
+{
+    constexpr int FileCount = 10'000;
+    disconnectAll();
+    const Ids ids = storeMany(3, roomId);
+    AttachmentEngine* files = engine()->attachmentEngine();
+    for (int i = 0; i < FileCount; ++i)
+        files->createAttachment(ids[1], "a.txt", 1);
+    reader = &logIn(bob);
+
+    const Ids fileIds = files->attachmentsByTextMessageId(ids[1]).attachmentIds().toList();
+    readWhileOthersWrite(make<TextMessagesInRoomRequest>(roomId, 0, 0, -1, Next), [=] {
+        files->deleteAttachmentByAttachmentId(fileIds.first());
+        files->updateAttachmentState(fileIds[1], AttachmentState::UploadFromClientToServerFailed);
+        files->moveAttachmentToAnotherTextMessage(fileIds[2], ids[0]);
+        files->moveAttachmentToAnotherTextMessage(fileIds.last(), ids[2]);
+        files->createAttachment(ids[1], "late.txt", 1);
+    });
+
+    const auto page = reader->waitFor<TextMessagesInRoomResponse>();
+    EXPECT_EQ(idsOf(page.textMessages()), ids);
+    AttachmentSet expected;
+    for (const qint64 id : ids)
+        expected.insert(files->attachmentsByTextMessageId(id));
+    EXPECT_EQ(page.attachments().size(), FileCount);
+    EXPECT_TRUE(page.attachments() == expected);
 }
 
 // The smallest messages leave the least room for their counts of replies.

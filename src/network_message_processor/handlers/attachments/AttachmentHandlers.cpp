@@ -66,7 +66,10 @@ void deleteAttachment(const DeleteAttachmentRequest& request, const RequestConte
     const auto response = [requestId = request.requestId()] {
         return DeleteAttachmentResponse(requestId, ResponseError());
     };
-    if (message.m_text.isEmpty() && attachments->attachmentsByTextMessageId(messageId).isEmpty()
+    const auto hasNoMoreFiles = [&] {
+        return attachments->nextAttachments(messageId, /*afterAttachmentId=*/0, /*maxCount=*/1).isEmpty();
+    };
+    if (message.m_text.isEmpty() && hasNoMoreFiles()
         && mayDeleteTextMessage(Asker(context.userId(), context.engine()), messageId).isGranted())
         return context.engine()->deletionKeeper()->deleteTextMessage(messageId, reply.sendInTurn(response));
     makeUnreadForOthers(message, context);

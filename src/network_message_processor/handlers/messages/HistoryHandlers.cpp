@@ -27,6 +27,47 @@ constexpr int MessagesPerQuery = 4;
 // A request may name a million rooms.
 constexpr int MaxWarningsPerRequest = 100;
 
+// A message can have a hundred thousand files.
+constexpr int FilesPerQuery = 500;
+
+// The files of one message, with the size that they have in an answer.
+struct Files
+{
+    void append(const AttachmentSet& next)
+    {
+        m_attachments.insert(next);
+        m_size += AnswerBudget::sizeOfAll(next);
+    }
+
+    bool hasAnyOf(const FlatSet<qint64>& ids) const
+    {
+        return std::ranges::any_of(m_attachments,
+                                   [&](const Attachment& each) { return ids.contains(each.m_attachmentId); });
+    }
+
+    void replace(const FlatSet<qint64>& outdatedIds, const AttachmentSet& current)
+    {
+        QList<Attachment> attachments;
+        attachments.reserve(m_attachments.size() + current.size());
+        auto next = current.begin();
+        for (const Attachment& attachment : std::as_const(m_attachments)) {
+            if (outdatedIds.contains(attachment.m_attachmentId)) {
+                m_size -= AnswerBudget::sizeOf(attachment);
+                continue;
+            }
+            for (; next != current.end() && next->m_attachmentId < attachment.m_attachmentId; ++next)
+                attachments.append(*next);
+            attachments.append(attachment);
+        }
+        attachments.append(QList<Attachment>(next, current.end()));
+        m_attachments = AttachmentSet(std::move(attachments));
+        m_size += AnswerBudget::sizeOfAll(current);
+    }
+
+    AttachmentSet m_attachments;
+    qsizetype m_size = 0;
+};
+
 // The messages of one answer with their files, the most wanted first, up to a number and up to what the
 // answer can hold.
 class Page
@@ -42,39 +83,66 @@ public:
     }
 
     bool isFull() const { return m_isOutOfSpace || m_messages.size() == m_limit; }
-    qint64 firstId() const { return m_messages.isEmpty() ? 0 : m_messages.first().m_textMessageId; }
+    // It then lacks the message that was added last. That may fit once others have changed something.
+    bool isOutOfSpace() const { return m_isOutOfSpace; }
 
-    void add(const TextMessage& message)
+    // False for a message with so many files that others have to be served meanwhile: see addInParts.
+    [[nodiscard]] bool add(const TextMessage& message)
     {
-        if (isFull()) // saves a search for files
-            return;
         rememberAttachmentTimes(message.m_roomId);
-        append(message, attachmentsOf(message));
+        const AttachmentSet attachments =
+            m_attachmentEngine->nextAttachments(message.m_textMessageId, 0, FilesPerQuery);
+        if (attachments.size() == FilesPerQuery)
+            return false;
+        Files files;
+        files.append(attachments);
+        append(message, files);
+        return true;
+    }
+
+    // Gives true if others have been served.
+    LongWork<bool> addInParts(TextMessage message)
+    {
+        bool hasWaited = false;
+        Files files;
+        for (qint64 lastId = 0; !m_budget->canNeverHold(files.m_size);) {
+            const AttachmentSet next =
+                m_attachmentEngine->nextAttachments(message.m_textMessageId, lastId, FilesPerQuery);
+            files.append(next);
+            if (next.size() < FilesPerQuery)
+                break;
+            lastId = next.last().m_attachmentId;
+            if (co_await giveWay())
+                hasWaited = true;
+        }
+        append(message, files);
+        co_return hasWaited;
     }
 
     // After others have been served. Whatever they have changed, the client has heard of already, and must
     // not be told an older state.
     void bringUpToDate(const QList<TextMessage>& newFirstMessages = {})
     {
-        const QSet<qint64> changedIds = idsOfMessagesWithOtherFiles().unite(idsOfChangedMessages());
-        if (changedIds.isEmpty() && newFirstMessages.isEmpty())
+        const bool haveFilesChanged = bringFilesUpToDate();
+        const QSet<qint64> changedIds = idsOfChangedMessages();
+        if (!haveFilesChanged && changedIds.isEmpty() && newFirstMessages.isEmpty())
             return;
 
         const QList<TextMessage> messages = std::exchange(m_messages, {});
-        const QHash<qint64, AttachmentSet> attachments = std::exchange(m_attachments, {});
+        const QHash<qint64, Files> files = std::exchange(m_files, {});
         m_budget->beginAnew();
         m_isOutOfSpace = false;
-        for (const TextMessage& message : newFirstMessages)
-            add(message);
+        for (const TextMessage& message : newFirstMessages) {
+            Files itsFiles;
+            itsFiles.append(m_attachmentEngine->attachmentsByTextMessageId(message.m_textMessageId));
+            append(message, itsFiles);
+        }
         for (const TextMessage& message : messages) {
             const qint64 id = message.m_textMessageId;
-            if (!changedIds.contains(id)) {
-                append(message, attachments.value(id));
-            } else {
-                const TextMessage changed = m_messageEngine->findTextMessageByTextMessageId(id);
-                if (changed.m_roomId == message.m_roomId)
-                    append(changed, attachmentsOf(changed));
-            }
+            const TextMessage current =
+                changedIds.contains(id) ? m_messageEngine->findTextMessageByTextMessageId(id) : message;
+            if (current.m_roomId == message.m_roomId)
+                append(current, files.value(id));
         }
     }
 
@@ -86,32 +154,35 @@ public:
         return std::exchange(m_messages, {});
     }
 
+    // There may be some hundred thousand, so they are put in order before they are copied.
     AttachmentSet attachments() const
     {
+        QList<std::pair<qint64, const Attachment*>> inOrder;
+        for (const Files& ofOneMessage : m_files) {
+            for (const Attachment& attachment : ofOneMessage.m_attachments)
+                inOrder.append({attachment.m_attachmentId, &attachment});
+        }
+        std::ranges::sort(inOrder);
         QList<Attachment> attachments;
-        for (const AttachmentSet& ofOneMessage : m_attachments)
-            attachments.append(ofOneMessage.toList());
+        attachments.reserve(inOrder.size());
+        for (const auto& [id, attachment] : std::as_const(inOrder))
+            attachments.append(*attachment);
         return attachments;
     }
 
 private:
-    AttachmentSet attachmentsOf(const TextMessage& message) const
-    {
-        return m_attachmentEngine->attachmentsByTextMessageId(message.m_textMessageId);
-    }
-
-    void append(const TextMessage& message, const AttachmentSet& attachments)
+    void append(const TextMessage& message, const Files& files)
     {
         if (isFull())
             return;
         const qint64 id = message.m_textMessageId;
-        const qsizetype size = message.serializedSize() + AnswerBudget::sizeOfAll(attachments);
+        const qsizetype size = message.serializedSize() + files.m_size;
         if (m_budget->canNeverHold(size)) {
             qWarning() << "TextMessage is too large to be sent:" << id;
         } else if (m_budget->take(size)) {
             m_messages.append(message);
-            if (!attachments.isEmpty())
-                m_attachments.insert(id, attachments);
+            if (!files.m_attachments.isEmpty())
+                m_files.insert(id, files);
         } else {
             m_isOutOfSpace = true;
         }
@@ -133,28 +204,52 @@ private:
         return ids;
     }
 
-    // A file can come, go and change without its message.
-    QSet<qint64> idsOfMessagesWithOtherFiles()
+    // A file can come, go and change without its message. Gives true if that has happened.
+    bool bringFilesUpToDate()
     {
-        QSet<qint64> ids;
+        QList<qint64> outdatedIds;
+        QList<qint64> currentIds;
         for (const auto& [roomId, before] : std::exchange(m_attachmentTimes, {}).asKeyValueRange()) {
             const EntityIdToLastModifiedMap& now = rememberAttachmentTimes(roomId);
             if (before == now)
                 continue;
-            for (const IdAndTime& attachment : now) {
-                if (before.value(attachment.id, -1) != attachment.utcMillis)
-                    ids.insert(
-                        m_attachmentEngine->findAttachmentByAttachmentId(attachment.id).m_textMessageId);
-            }
-            for (const AttachmentSet& ofOneMessage : std::as_const(m_attachments)) {
-                for (const Attachment& attachment : ofOneMessage) {
-                    if (attachment.m_roomId == roomId
-                        && now.value(attachment.m_attachmentId, -1) != attachment.m_lastModifiedUtcMillis)
-                        ids.insert(attachment.m_textMessageId);
-                }
-            }
+            outdatedIds += idsOnlyIn(before, now);
+            currentIds += idsOnlyIn(now, before);
         }
-        return ids;
+        // Of those that have been read late, the page has the current state already.
+        const FlatSet<qint64> changedIds = outdatedIds + currentIds;
+        if (changedIds.isEmpty())
+            return false;
+
+        QHash<qint64, AttachmentSet> currentByMessageId;
+        for (const auto& [messageId, files] : std::as_const(m_files).asKeyValueRange()) {
+            if (files.hasAnyOf(changedIds))
+                currentByMessageId.insert(messageId, {});
+        }
+        QSet<qint64> messageIds;
+        for (const TextMessage& message : std::as_const(m_messages))
+            messageIds.insert(message.m_textMessageId);
+        for (const qint64 id : FlatSet<qint64>(currentIds)) {
+            const Attachment file = m_attachmentEngine->findAttachmentByAttachmentId(id);
+            if (messageIds.contains(file.m_textMessageId))
+                currentByMessageId[file.m_textMessageId].insert(file);
+        }
+        for (const auto& [messageId, current] : std::as_const(currentByMessageId).asKeyValueRange())
+            m_files[messageId].replace(changedIds, current);
+        return !currentByMessageId.isEmpty();
+    }
+
+    // Those with another time in the other map count as well.
+    static QList<qint64> idsOnlyIn(const EntityIdToLastModifiedMap& map,
+                                   const EntityIdToLastModifiedMap& other)
+    {
+        const auto isBefore = [](const IdAndTime& a, const IdAndTime& b) {
+            return std::tie(a.id, a.utcMillis) < std::tie(b.id, b.utcMillis);
+        };
+        QList<IdAndTime> entries;
+        std::set_difference(map.begin(), map.end(), other.begin(), other.end(), std::back_inserter(entries),
+                            isBefore);
+        return EntityIdToLastModifiedMap(std::move(entries)).keys();
     }
 
     const EntityIdToLastModifiedMap& rememberAttachmentTimes(qint64 roomId)
@@ -173,14 +268,14 @@ private:
     AnswerBudget* m_budget;
     bool m_isOutOfSpace = false;
     QList<TextMessage> m_messages;
-    QHash<qint64, AttachmentSet> m_attachments; // by message, if it has any
+    QHash<qint64, Files> m_files; // by message, if it has any
 };
 
 // Gives the next few messages beyond the boundary, the nearest first. Fewer than MessagesPerQuery are the
 // last.
 using MessagesBeyond = std::function<QList<TextMessage>(qint64 boundaryId)>;
 
-// The messages between the boundary and one that is known: those that have come since that was read.
+// The messages between the boundary and the first that was read: those that have come since.
 QList<TextMessage> messagesBefore(qint64 knownId, qint64 boundaryId, const MessagesBeyond& messagesBeyond)
 {
     const bool isAscending = knownId > boundaryId;
@@ -203,15 +298,25 @@ LongWork<Page> readPage(AnswerBudget* budget, RequestContext context, qint64 bou
                         MessagesBeyond messagesBeyond)
 {
     const qint64 firstBoundaryId = boundaryId;
+    std::optional<qint64> firstId; // of those that have been read, on the page or not
     Page page(context.engine(), limit, budget);
     for (bool isCurrent = false; !isCurrent;) {
         isCurrent = true;
         while (!page.isFull()) {
             const QList<TextMessage> next = messagesBeyond(boundaryId);
-            for (const TextMessage& message : next)
-                page.add(message);
-            if (!next.isEmpty())
-                boundaryId = next.last().m_textMessageId;
+            if (!firstId && !next.isEmpty())
+                firstId = next.first().m_textMessageId;
+            for (const TextMessage& message : next) {
+                if (page.isFull())
+                    break;
+                if (!page.add(message)) {
+                    LongWork<bool> adding = page.addInParts(message);
+                    if (co_await adding)
+                        isCurrent = false;
+                }
+                if (!page.isOutOfSpace())
+                    boundaryId = message.m_textMessageId;
+            }
             if (next.size() < MessagesPerQuery || page.isFull())
                 break;
             if (co_await giveWay())
@@ -220,7 +325,12 @@ LongWork<Page> readPage(AnswerBudget* budget, RequestContext context, qint64 bou
         if (!isCurrent) {
             LongWork<> loading = context.engine()->textMessageEngine()->loadRooms();
             co_await loading;
-            page.bringUpToDate(messagesBefore(page.firstId(), firstBoundaryId, messagesBeyond));
+            QList<TextMessage> newFirstMessages;
+            if (firstId)
+                newFirstMessages = messagesBefore(*firstId, firstBoundaryId, messagesBeyond);
+            if (!newFirstMessages.isEmpty())
+                firstId = newFirstMessages.first().m_textMessageId;
+            page.bringUpToDate(newFirstMessages);
         }
     }
     co_return page;
@@ -351,10 +461,15 @@ LongWork<TextMessageBundleResponse> bundleWithin(AnswerBudget* budget, TextMessa
                 const TextMessage message = nextInOwnRoom(room.key(), room.value(), context);
                 if (message.isNull())
                     break;
-                page.add(message);
+                if (!page.add(message)) {
+                    LongWork<bool> adding = page.addInParts(message);
+                    if (co_await adding)
+                        isCurrent = false;
+                }
+                if (!page.isOutOfSpace())
+                    room.value() = message.m_textMessageId + 1;
                 if (page.isFull())
                     break;
-                room.value() = message.m_textMessageId + 1;
                 if (co_await giveWay())
                     isCurrent = false;
             }

@@ -280,20 +280,51 @@ AttachmentIdToLastModifiedResponse attachmentIdsAndTimes(const AttachmentIdToLas
                                                                         request.attachmentIdRange(), context);
 }
 
-AttachmentsResponse attachmentsByIds(const AttachmentsRequest& request, const RequestContext& context)
+// All of them, or he is refused. Gives true if others have been served meanwhile. Mostly they are of one
+// room, whose list then answers for the next.
+LongWork<bool> checkMayDownload(FlatSet<qint64> ids, RequestContext context)
 {
+    const AttachmentEngine* engine = context.engine()->attachmentEngine();
+    bool hasWaited = false;
+    qint64 roomId = 0;
+    for (const qint64 id : ids) {
+        if (roomId == 0 || !engine->attachmentIdToLastModifiedMap(roomId).contains(id)) {
+            const Permission permission =
+                mayDownloadAttachment(Asker(context.userId(), context.engine()), id);
+            if (permission.isDenied())
+                throw RequestRefused{permission};
+            roomId = engine->findAttachmentByAttachmentId(id).m_roomId;
+        }
+        if (co_await giveWay()) {
+            hasWaited = true;
+            roomId = 0; // he may have had to leave it
+        }
+    }
+    co_return hasWaited;
+}
+
+Reading<AttachmentsResponse> attachmentsByIds(AttachmentsRequest request, RequestContext context)
+{
+    LongWork<bool> check = checkMayDownload(request.attachmentIds(), context);
+    bool hasWaited = co_await check;
+
+    const AttachmentEngine* engine = context.engine()->attachmentEngine();
     AnswerBudget budget;
-    AttachmentSet attachments;
+    QList<Attachment> attachments;
     for (const qint64 id : request.attachmentIds()) {
-        const Attachment attachment = context.engine()->attachmentEngine()->findAttachmentByAttachmentId(id);
+        const Attachment attachment = engine->findAttachmentByAttachmentId(id);
         const qsizetype size = AnswerBudget::sizeOf(attachment);
-        if (budget.canNeverHold(size))
+        if (attachment.isNull() || budget.canNeverHold(size))
             continue;
         if (!budget.take(size))
             break;
-        attachments.insert(attachment);
+        attachments.append(attachment);
+        if (co_await giveWay())
+            hasWaited = true;
     }
-    return AttachmentsResponse(request.requestId(), attachments);
+    if (hasWaited)
+        attachments = engine->broughtUpToDate(std::move(attachments), context.userId());
+    co_return AttachmentsResponse(request.requestId(), AttachmentSet(std::move(attachments)));
 }
 
 } // namespace

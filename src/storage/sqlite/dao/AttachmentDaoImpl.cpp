@@ -44,6 +44,12 @@ public:
         exec("DELETE FROM ATTACHMENT WHERE ATTACHMENT_ID = ?", attachmentId);
     }
 
+    void deleteAttachmentsByAttachmentIds(const FlatSet<qint64>& attachmentIds) override
+    {
+        for (const qint64 attachmentId : attachmentIds)
+            deleteAttachmentByAttachmentId(attachmentId);
+    }
+
     void deleteAttachmentsByTextMessageId(qint64 textMessageId) override
     {
         exec("DELETE FROM ATTACHMENT WHERE TEXT_MESSAGE_ID = ?", textMessageId);
@@ -71,22 +77,11 @@ public:
         return all<Attachment>(SELECT_ATTACHMENTS "WHERE TEXT_MESSAGE_ID = ?", textMessageId);
     }
 
-    // Few messages have attachments, so the index says which id to try next. A list of all the ids would cost
-    // half as much to compile as it does to delete their messages.
-    AttachmentSet selectAttachmentsByTextMessageIds(const FlatSet<qint64>& textMessageIds) override
+    AttachmentSet selectNextAttachments(qint64 textMessageId, qint64 afterAttachmentId, int maxCount) override
     {
-        QList<Attachment> attachments;
-        for (auto id = textMessageIds.begin(); id != textMessageIds.end();) {
-            const auto nextId = first<std::optional<qint64>>(
-                "SELECT TEXT_MESSAGE_ID FROM ATTACHMENT WHERE TEXT_MESSAGE_ID >= ? ORDER BY TEXT_MESSAGE_ID",
-                *id);
-            if (!nextId)
-                break;
-            if (textMessageIds.contains(*nextId))
-                attachments += selectAttachmentsByTextMessageId(*nextId).toList();
-            id = std::upper_bound(id, textMessageIds.end(), *nextId);
-        }
-        return attachments;
+        return all<Attachment>(SELECT_ATTACHMENTS "WHERE TEXT_MESSAGE_ID = ? AND ATTACHMENT_ID > ? "
+                                                  "ORDER BY ATTACHMENT_ID LIMIT ?",
+                               textMessageId, afterAttachmentId, maxCount);
     }
 
     AttachmentSet selectAttachmentsByAttachmentIds(const FlatSet<qint64>& attachmentIds) override
@@ -97,6 +92,29 @@ public:
     AttachmentSet selectAttachmentsByState(AttachmentState state) override
     {
         return all<Attachment>(SELECT_ATTACHMENTS "WHERE ATTACHMENT_STATE = ?", state);
+    }
+
+    // Few messages have attachments, so the index says which id to try next. A list of all the ids would cost
+    // half as much to compile as it does to delete their messages.
+    FlatSet<qint64> attachmentIdsByTextMessageIds(const FlatSet<qint64>& textMessageIds,
+                                                  qsizetype maxCount) override
+    {
+        QList<qint64> attachmentIds;
+        for (auto id = textMessageIds.begin();
+             id != textMessageIds.end() && attachmentIds.size() < maxCount;) {
+            const auto nextId = first<std::optional<qint64>>(
+                "SELECT TEXT_MESSAGE_ID FROM ATTACHMENT WHERE TEXT_MESSAGE_ID >= ? ORDER BY TEXT_MESSAGE_ID",
+                *id);
+            if (!nextId)
+                break;
+            if (textMessageIds.contains(*nextId)) {
+                attachmentIds +=
+                    all<qint64>("SELECT ATTACHMENT_ID FROM ATTACHMENT WHERE TEXT_MESSAGE_ID = ? LIMIT ?",
+                                *nextId, qint64(maxCount - attachmentIds.size()));
+            }
+            id = std::upper_bound(id, textMessageIds.end(), *nextId);
+        }
+        return attachmentIds;
     }
 
     FlatSet<qint64> attachmentIdsByUserId(qint64 userId) override

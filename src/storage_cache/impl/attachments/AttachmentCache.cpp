@@ -1,6 +1,9 @@
 #include "storage_cache/impl/attachments/AttachmentCache.h"
 
+#include "storage_cache/impl/shared/RemoveAll.h"
+
 #include <QDebug>
+#include <QScopeGuard>
 
 namespace storage_cache_impl {
 
@@ -36,6 +39,18 @@ void AttachmentCache::deleteAttachmentByAttachmentId(qint64 attachmentId)
         return;
     m_dao->deleteAttachmentByAttachmentId(attachmentId);
     tellDeleted({old});
+}
+
+void AttachmentCache::deleteAttachmentsByAttachmentIds(const FlatSet<qint64>& attachmentIds)
+{
+    const AttachmentSet old = m_dao->selectAttachmentsByAttachmentIds(attachmentIds);
+    // If one cannot be deleted, those before it have gone all the same.
+    QList<Attachment> deleted;
+    const auto tellWhatHasGone = qScopeGuard([&] { tellDeleted(deleted); });
+    for (const Attachment& attachment : old) {
+        m_dao->deleteAttachmentByAttachmentId(attachment.m_attachmentId);
+        deleted.append(attachment);
+    }
 }
 
 void AttachmentCache::deleteAttachmentsByTextMessageId(qint64 textMessageId)
@@ -77,8 +92,16 @@ QString AttachmentCache::toString() const
 
 void AttachmentCache::tellDeleted(const AttachmentSet& attachments)
 {
-    for (const Attachment& attachment : attachments)
-        forEachCache([&](auto& cache) { cache.onDeleted(attachment); });
+    QHash<qint64, QList<qint64>> idsByRoomId;
+    for (const Attachment& attachment : attachments) {
+        m_hash.onDeleted(attachment);
+        idsByRoomId[attachment.m_roomId].append(attachment.m_attachmentId);
+    }
+    for (const auto& [roomId, ids] : std::as_const(idsByRoomId).asKeyValueRange()) {
+        if (EntityIdToLastModifiedMap* map = m_lastModified.peek(roomId))
+            removeAll(map, FlatSet<qint64>(ids));
+        m_checksums.noteChange(roomId, ids.first());
+    }
 }
 
 } // namespace storage_cache_impl

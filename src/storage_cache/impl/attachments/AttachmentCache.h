@@ -16,6 +16,7 @@ public:
     void insertAttachment(const Attachment& attachment) override;
     void updateAttachment(const Attachment& attachment) override;
     void deleteAttachmentByAttachmentId(qint64 attachmentId) override;
+    void deleteAttachmentsByAttachmentIds(const FlatSet<qint64>& attachmentIds) override;
     void deleteAttachmentsByTextMessageId(qint64 textMessageId) override;
     void deleteAttachmentsByRoomId(qint64 roomId) override;
     void deleteAttachmentsByUserId(qint64 userId) override;
@@ -27,6 +28,10 @@ public:
     AttachmentSet selectAttachmentsByTextMessageId(qint64 textMessageId) override
     {
         return m_hash.selectByTextMessageId(textMessageId);
+    }
+    AttachmentSet selectNextAttachments(qint64 textMessageId, qint64 afterAttachmentId, int maxCount) override
+    {
+        return m_hash.selectNext(textMessageId, afterAttachmentId, maxCount);
     }
     AttachmentSet selectAttachmentsByAttachmentIds(const FlatSet<qint64>& attachmentIds) override
     {
@@ -56,9 +61,10 @@ public:
     {
         return m_dao->selectAttachmentsByState(state);
     }
-    AttachmentSet selectAttachmentsByTextMessageIds(const FlatSet<qint64>& textMessageIds) override
+    FlatSet<qint64> attachmentIdsByTextMessageIds(const FlatSet<qint64>& textMessageIds,
+                                                  qsizetype maxCount) override
     {
-        return m_dao->selectAttachmentsByTextMessageIds(textMessageIds);
+        return m_dao->attachmentIdsByTextMessageIds(textMessageIds, maxCount);
     }
     FlatSet<qint64> attachmentIdsByUserId(qint64 userId) override
     {

@@ -14,10 +14,31 @@ AttachmentSet AttachmentHash::selectByTextMessageId(qint64 textMessageId)
         return select(*ids);
 
     const AttachmentSet attachments = m_dao->selectAttachmentsByTextMessageId(textMessageId);
+    // More would push each other out, and then be read one by one.
+    if (attachments.size() <= MaxAttachments)
+        holdAll(textMessageId, attachments);
+    return attachments;
+}
+
+AttachmentSet AttachmentHash::selectNext(qint64 textMessageId, qint64 afterAttachmentId, int maxCount)
+{
+    if (const std::optional<FlatSet<qint64>> ids = m_textMessageIdToAttachmentIdsMap.find(textMessageId)) {
+        const auto begin = ids->lowerBound(afterAttachmentId + 1);
+        return select(QList<qint64>(begin, begin + std::min<qsizetype>(maxCount, ids->end() - begin)));
+    }
+
+    const AttachmentSet attachments =
+        m_dao->selectNextAttachments(textMessageId, afterAttachmentId, maxCount);
+    if (afterAttachmentId == 0 && attachments.size() < std::min<qsizetype>(maxCount, MaxAttachments))
+        holdAll(textMessageId, attachments);
+    return attachments;
+}
+
+void AttachmentHash::holdAll(qint64 textMessageId, const AttachmentSet& attachments)
+{
     m_textMessageIdToAttachmentIdsMap.insert(textMessageId, attachments.attachmentIds());
     for (const Attachment& attachment : attachments)
         m_hash.hold(attachment);
-    return attachments;
 }
 
 void AttachmentHash::onUpdated(const Attachment& attachment, const Attachment& old)

@@ -19,6 +19,7 @@ public:
     Attachment find(qint64 attachmentId) { return m_hash.find(attachmentId); }
     AttachmentSet select(const FlatSet<qint64>& attachmentIds) { return m_hash.select(attachmentIds); }
     AttachmentSet selectByTextMessageId(qint64 textMessageId);
+    AttachmentSet selectNext(qint64 textMessageId, qint64 afterAttachmentId, int maxCount);
 
     void onInserted(const Attachment& attachment) { onDeleted(attachment); }
     void onUpdated(const Attachment& attachment, const Attachment& old);
@@ -28,6 +29,7 @@ public:
     QString toString() const;
 
 private:
+    void holdAll(qint64 textMessageId, const AttachmentSet& attachments);
     static qsizetype sizeInBytes(const Attachment& attachment);
 
     AttachmentDao* m_dao;
