@@ -1,8 +1,7 @@
 // One member owns a great many rooms or files and does what anybody may do. Does a bystander wait for him?
 #include "Figure.h"
-#include "app/Bystander.h"
+#include "app/GreedyMember.h"
 #include "app/PlainClient.h"
-#include "app/Stage.h"
 #include "client_server_protocol/messages/Attachments.h"
 #include "client_server_protocol/messages/Login.h"
 #include "client_server_protocol/messages/Memberships.h"
@@ -14,7 +13,6 @@
 #include "client_server_protocol/messages/TextMessageHistory.h"
 #include "client_server_protocol/messages/Users.h"
 #include "support/Wait.h"
-#include "support/client/ResponseTo.h"
 #include "support/storage/Entities.h"
 
 using namespace client_server_protocol;
@@ -24,26 +22,9 @@ namespace {
 constexpr int RoomCount = 60'000;
 constexpr int UserCount = 100;
 
-// Client 0 owns the rooms, client 1 is an administrator, and client 2 is to be added to them.
-enum Who { Owner, Admin, Newcomer, WhoCount };
-
-qint64 userIdOf(Who who)
-{
-    return who + 1;
-}
-
-void makeAdmin(Storage* storage)
-{
-    User admin = storage->userDao()->findUserByUserId(userIdOf(Admin));
-    admin.m_isAdmin = true;
-    storage->userDao()->insertOrReplaceUser(admin);
-}
-
 FlatSet<qint64> addRoomsOfOwner(const Company& company)
 {
     const std::unique_ptr<Storage> storage = company.open();
-    makeAdmin(storage.get());
-
     FlatSet<qint64> roomIds;
     for (int i = 0; i < RoomCount; ++i) {
         Room room = makeRoom(storage->roomDao()->nextRoomId());
@@ -55,20 +36,6 @@ FlatSet<qint64> addRoomsOfOwner(const Company& company)
         roomIds.insert(room.m_roomId);
     }
     return roomIds;
-}
-
-// What follows the answer counts as well: the clients are told to synchronise.
-template<class Q>
-void reportAsking(ServerProgram& server, Crowd& crowd, Who who, const QString& title, const Q& request)
-{
-    Bystander bystander(server.port());
-    const double seconds = crowd.run(
-        [&](Crowd::Client& client) { client.index() == who ? client.send(request) : sendPing(client); },
-        [&](Crowd::Client& client, const Crowd::Arrival& arrival) {
-            return client.index() == who ? arrival.is<ResponseTo<Q>>() : arrival.is<TcpPingResponse>();
-        });
-    std::ignore = waitUntil([] { return false; }, /*timeoutMs=*/700);
-    bystander.reportLongestPing(QString("%1 (answered after %2 ms)").arg(title).arg(int(seconds * 1000)));
 }
 
 void deleteNewcomer(const Company& company, ServerProgram& server, Crowd& crowd)
@@ -95,7 +62,6 @@ void deleteNewcomer(const Company& company, ServerProgram& server, Crowd& crowd)
 qint64 addRoomOfOwner(const Company& company)
 {
     const std::unique_ptr<Storage> storage = company.open();
-    makeAdmin(storage.get());
     const qint64 roomId = addRoom(storage.get()).m_roomId;
     UserToRoomRelation membership = makeMembership(userIdOf(Owner), roomId);
     membership.m_properties.m_isModerator = true;
@@ -120,6 +86,7 @@ FlatSet<qint64> addMessageWithManyFiles(const Company& company, qint64 messageId
 FIGURE(app, aMemberOfManyRooms)
 {
     const Company company(UserCount, UserCount);
+    company.makeAdministrator(userIdOf(Admin));
     const FlatSet<qint64> roomIds = addRoomsOfOwner(company);
     ServerProgram server = startServer(company);
     // Whoever logs in first after a start waits until the tables are loaded.
@@ -156,6 +123,7 @@ FIGURE(app, aMemberOfManyRooms)
     ask(Owner, "intercom everywhere", SetUserIntercomSummaryRequest(1, roomIds, roomIds, roomIds, roomIds));
     ask(Owner, "intercom of all", UserIntercomSummariesRequest(1));
     ask(Owner, "pin with intercom", SetRoomPinnedRequest(1, roomIds.first(), false));
+    reportGetting(server, Owner, "rooms");
 
     ask(Owner, "adding somebody to all", AddUserToPublicRoomsRequest(1, userIdOf(Newcomer), roomIds));
     ask(Newcomer, "his chart", UsersToRoomsChartRequest(1, QByteArray()));
@@ -170,6 +138,7 @@ FIGURE(app, aMemberWithManyFiles)
 {
     constexpr int MemberCount = 10'000;
     const Company company(MemberCount, MemberCount);
+    company.makeAdministrator(userIdOf(Admin));
     company.makeModerator(userIdOf(Owner), Company::CommonRoomId);
     const FlatSet<qint64> fileIds = addMessageWithManyFiles(company, 1, Owner, Company::CommonRoomId);
     const qint64 otherRoomId = addRoomOfOwner(company);

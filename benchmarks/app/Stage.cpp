@@ -80,6 +80,14 @@ void Company::makeModerator(qint64 userId, qint64 roomId) const
     open()->userToRoomRelationDao()->insertOrReplaceUserToRoomRelation(membership);
 }
 
+void Company::makeAdministrator(qint64 userId) const
+{
+    const std::unique_ptr<Storage> storage = open();
+    User user = storage->userDao()->findUserByUserId(userId);
+    user.m_isAdmin = true;
+    storage->userDao()->insertOrReplaceUser(user);
+}
+
 ServerProgram startServer(const Company& company)
 {
     return ServerProgram(company.folder(), certificateFiles());

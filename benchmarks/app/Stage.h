@@ -21,6 +21,7 @@ public:
     Company(int userCount, int commonRoomSize, int oldMessageCount = 0);
 
     void makeModerator(qint64 userId, qint64 roomId) const;
+    void makeAdministrator(qint64 userId) const;
 };
 
 // Both with the kind of certificate that the server makes for itself, and the real one with its default log.

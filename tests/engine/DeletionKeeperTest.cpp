@@ -3,7 +3,9 @@
 #include "EngineFixture.h"
 #include "storage/LocalDataItemDao.h"
 #include "support/Wait.h"
+#include "tasks/LongWorkScheduler.h"
 
+#include <QThread>
 #include <QTimer>
 
 namespace {
@@ -226,6 +228,43 @@ TEST_F(DeletionKeeperTest, aUserLeavesThousandsOfRoomsInSlices)
     EXPECT_GT(countBetweenSlices, 0);
     EXPECT_LT(countBetweenSlices, RoomCount);
     EXPECT_TRUE(engine.memberships()->roomIdsByUserId(cat.m_userId).isEmpty());
+}
+
+TEST_F(DeletionKeeperTest, manyLeaveARoomInSlicesAndAllHearOfItsEnd)
+{
+    FlatSet<qint64> memberIds;
+    QList<User> members;
+    for (int i = 0; i < 1000; ++i) {
+        members.append(addUser(engine.storage(), QString("member%1").arg(i)));
+        memberIds.insert(members.last().m_userId);
+    }
+    const Room large = addRoom(engine.storage(), members);
+    bool hasBegun = false;
+    qsizetype countBetweenSlices = 0;
+    FlatSet<qint64> usersToNotify;
+    const auto joinBetweenSlices = [&] {
+        countBetweenSlices = engine.memberships()->userIdsByRoomId(large.m_roomId).size();
+        engine.addMember(cat, large);
+    };
+    QObject::connect(engine.get(), &Engine::engineEvent, engine.get(), [&](const EngineEvent& event) {
+        visit(
+            event,
+            [&](const UserToRoomRelationDeletedEngineEvent&) {
+                if (!std::exchange(hasBegun, true)) {
+                    QTimer::singleShot(0, engine.get(), joinBetweenSlices);
+                    QThread::msleep(LongWorkScheduler::WritingMs); // which ends the slice
+                }
+            },
+            [&](const RoomDeletedEngineEvent& deletion) { usersToNotify = deletion.usersToNotify(); });
+    });
+
+    keeper()->deleteRoom(large.m_roomId, report());
+    ASSERT_TRUE(waitUntil([&] { return isReported; }));
+    EXPECT_GT(countBetweenSlices, 0);
+    EXPECT_LT(countBetweenSlices, members.size());
+    EXPECT_TRUE(engine.rooms()->findRoomByRoomId(large.m_roomId).isNull());
+    EXPECT_TRUE(engine.memberships()->userIdsByRoomId(large.m_roomId).isEmpty());
+    EXPECT_EQ(usersToNotify, memberIds.unite({cat.m_userId}));
 }
 
 TEST_F(DeletionKeeperTest, aUserGoesWithWholeThreadsAndCannotBeReprievedHalfway)

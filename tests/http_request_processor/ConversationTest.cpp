@@ -5,8 +5,10 @@
 #include "engine/rooms/RoomEngine.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "http_request_processor/api/JsonBody.h"
+#include "support/storage/Entities.h"
 
 #include <QJsonDocument>
+#include <QTimer>
 
 using namespace client_server_protocol;
 using namespace organisation;
@@ -50,6 +52,26 @@ TEST_F(Conversation, listsRoomsAndUsersAsTheRequesterSeesThem)
 
     EXPECT_EQ(numbersOf(m_member.get(api("users")).json()["users"], "userId"),
               (QList{Member, Moderator, Administrator, Suspended, Colleague}));
+}
+
+TEST_F(Conversation, aLongListOfRoomsShowsThemAllAsOfOneMoment)
+{
+    RoomEngine* rooms = engine()->roomEngine();
+    for (qint64 roomId = 1000; roomId < 6000; ++roomId)
+        ASSERT_TRUE(rooms->createRoom(makeRoom(roomId), {makeMembership(Member, roomId)}));
+    const Room chat = rooms->findRoomByRoomId(Chat);
+    const qint64 firstId = addTextMessage(userOf(Colleague), chat).m_textMessageId;
+
+    QTimer posting;
+    QObject::connect(&posting, &QTimer::timeout, [&] { addTextMessage(userOf(Colleague), chat); });
+    posting.start(0);
+    const QJsonValue json = m_member.get(api("rooms")).json()["rooms"][1];
+    posting.stop();
+
+    // Each of them was the last for a moment, and is one more that he has not read.
+    const qint64 lastId = json["lastMessage"]["messageId"].toInteger();
+    EXPECT_GT(lastId, firstId);
+    EXPECT_EQ(json["unreadMessageCount"].toInteger(), lastId - firstId + 1);
 }
 
 TEST_F(Conversation, showsTheServersHealthToAnAdministrator)

@@ -50,11 +50,11 @@ TEST(JsonConverter, showsTheLastMessageOfARoomOnlyIfThereIsOne)
     UserToRoomRelation membership = makeMembership(7, 3);
     membership.m_properties.m_isPinned = true;
     EXPECT_EQ(
-        textOf(toJson(makeRoom(3), membership, "Lobby", 2, makeMessage(9, 7, 3))),
+        textOf(toJson(makeRoom(3), membership, "Lobby", 2, IdAndTime{9, 9000})),
         "{'createdUtc':3000,'displayName':'Lobby','isArchived':false,'isModerator':false,'isPinned':true,"
         "'lastMessage':{'createdUtc':9000,'messageId':9},'lastModifiedUtc':3001,'roomId':3,"
         "'roomType':'Public','unreadMessageCount':2}");
-    EXPECT_FALSE(toJson(makeRoom(3), membership, "Lobby", 0, TextMessage()).contains("lastMessage"));
+    EXPECT_FALSE(toJson(makeRoom(3), membership, "Lobby", 0, IdAndTime()).contains("lastMessage"));
 }
 
 TEST(JsonConverter, showsAMessageWithItsOwnReadyAttachmentsOnly)

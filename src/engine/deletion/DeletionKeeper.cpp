@@ -29,7 +29,7 @@ constexpr int BusyRoomCheckMs = 500;
 // small, and grow as long as they are short.
 constexpr qsizetype FirstStep = 200;
 
-// They go with the user himself, which most users' memberships do all together.
+// They go with the user or the room itself, which most memberships do all together.
 constexpr qsizetype MembershipsInLastStep = 200;
 
 } // namespace
@@ -133,8 +133,16 @@ LongWork<> DeletionKeeper::deleteRoomInSlices(qint64 roomId)
             rooms->deleteTextMessages(roomId, ids.last(std::min(ids.size(), RoomEngine::MessagesPerStep)));
         co_await nextTurn();
     }
+
+    // All members are told once more at the end: only then is the room gone.
+    UserToRoomRelationEngine* memberships = m_engine->userToRoomRelationEngine();
+    const FlatSet<qint64> memberIds = memberships->userIdsByRoomId(roomId);
+    for (qsizetype i = 0; i < memberIds.size() - MembershipsInLastStep; ++i) {
+        memberships->takeOutOfRoom(memberIds.toList().at(i), roomId, memberIds);
+        co_await giveWay();
+    }
     if (!rooms->findRoomByRoomId(roomId).isNull())
-        rooms->deleteRoomByRoomId(roomId);
+        rooms->deleteRoomByRoomId(roomId, /*formerMemberIds=*/memberIds);
 }
 
 LongWork<> DeletionKeeper::deleteTextMessageInSlices(qint64 textMessageId)
@@ -188,7 +196,7 @@ LongWork<> DeletionKeeper::deleteUserInSlices(qint64 userId)
     UserToRoomRelationEngine* memberships = m_engine->userToRoomRelationEngine();
     const QList<qint64> roomIds = memberships->roomIdsByUserId(userId).toList();
     for (qsizetype i = MembershipsInLastStep; i < roomIds.size(); ++i) {
-        memberships->takeOutOfRoom(userId, roomIds.at(i));
+        memberships->takeOutOfRoom(userId, roomIds.at(i), memberships->userIdsByRoomId(roomIds.at(i)));
         co_await giveWay();
     }
     if (!m_engine->userEngine()->findUserByUserId(userId).isNull())

@@ -72,14 +72,15 @@ bool RoomEngine::updateRoom(const Room& room)
     return true;
 }
 
-bool RoomEngine::deleteRoomByRoomId(qint64 roomId)
+bool RoomEngine::deleteRoomByRoomId(qint64 roomId, const FlatSet<qint64>& formerMemberIds)
 {
     const Room room = findRoomByRoomId(roomId);
     if (room.isNull())
         return refuse(EngineError::msgRoomNotFoundByRoomId(roomId));
 
     qDebug().noquote() << "Start deleting the room:" << room.toString();
-    const FlatSet<qint64> memberIds = m_engine->userToRoomRelationEngine()->userIdsByRoomId(roomId);
+    FlatSet<qint64> usersToNotify = m_engine->userToRoomRelationEngine()->userIdsByRoomId(roomId);
+    usersToNotify.unite(formerMemberIds);
     const FlatSet<qint64> attachmentIds =
         m_storage->attachmentDao()->attachmentIdToLastModifiedMap(roomId).entityIds();
 
@@ -96,7 +97,7 @@ bool RoomEngine::deleteRoomByRoomId(qint64 roomId)
         return refuse("Cannot delete room: " + room.toString());
 
     qDebug().noquote() << "Room deleted successfully:" << room.toString();
-    announce(RoomDeletedEngineEvent(roomId, attachmentIds, memberIds));
+    announce(RoomDeletedEngineEvent(roomId, attachmentIds, usersToNotify));
     return true;
 }
 

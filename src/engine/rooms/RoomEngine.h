@@ -20,8 +20,9 @@ public:
     // Stores the room as given, times included.
     bool updateRoom(const Room& room);
 
-    // With all that is in it. Here and below, the files of the attachments are left to a listener.
-    bool deleteRoomByRoomId(qint64 roomId);
+    // With all that is in it. Here and below, the files of the attachments are left to a listener. To be
+    // notified are its members, and those who have been taken out of it for this.
+    bool deleteRoomByRoomId(qint64 roomId, const FlatSet<qint64>& formerMemberIds = {});
     // Deletes the top-level messages created in the span, with their replies of whatever time.
     bool clearChatHistory(qint64 roomId, const TimeRange& span);
 

@@ -8,6 +8,18 @@
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/users/UserEngine.h"
 
+namespace {
+
+// As a viewer: he sees what all see.
+constexpr qint64 Anybody = 0;
+
+bool isNamedByItsMembers(const Room& room)
+{
+    return room.m_roomType == RoomType::Public && room.m_roomName.trimmed().isEmpty();
+}
+
+} // namespace
+
 RoomsDisplayNamesWatcher* RoomsDisplayNamesWatcher::instance(const Engine* engine)
 {
     return engine->roomsDisplayNamesWatcher();
@@ -23,10 +35,16 @@ RoomsDisplayNamesWatcher::RoomsDisplayNamesWatcher(const EngineContext& context)
 QString RoomsDisplayNamesWatcher::roomDisplayName(qint64 roomId, qint64 viewerUserId)
 {
     const qint64 version = m_changes->lastChangeSeenIn(roomId);
-    KeptName& name = m_namesByRoomId[roomId][viewerUserId];
-    if (name.version != version)
-        name = {version, composeRoomDisplayName(roomId, viewerUserId, m_engine)};
-    return name.text;
+    if (const KeptName& kept = m_namesByRoomId[roomId][viewerUserId]; kept.version == version)
+        return kept.text;
+
+    // The members may be a hundred thousand, and as many may look: their names are put together once for all.
+    const bool isSameForAll =
+        viewerUserId != Anybody && isNamedByItsMembers(m_engine->roomEngine()->findRoomByRoomId(roomId));
+    const QString text = isSameForAll ? roomDisplayName(roomId, Anybody)
+                                      : composeRoomDisplayName(roomId, viewerUserId, m_engine);
+    m_namesByRoomId[roomId][viewerUserId] = {version, text};
+    return text;
 }
 
 QString RoomsDisplayNamesWatcher::composeRoomDisplayName(qint64 roomId, qint64 viewerUserId,
@@ -39,13 +57,15 @@ QString RoomsDisplayNamesWatcher::composeRoomDisplayName(qint64 roomId, qint64 v
     }
 
     const bool isPublic = room.m_roomType == RoomType::Public;
-    if (isPublic && !room.m_roomName.trimmed().isEmpty())
+    if (isPublic && !isNamedByItsMembers(room))
         return room.m_roomName;
 
     QStringList names;
-    for (const User& member : engine->userEngine()->usersByRoomId(roomId)) {
-        if (isPublic || member.m_userId != viewerUserId)
-            names.append(member.displayName());
+    const UserSet users = engine->userEngine()->allUsers();
+    for (const qint64 memberId : engine->userEngine()->userIdsByRoomId(roomId)) {
+        const User* member = users.lookUp(memberId);
+        if (member && (isPublic || memberId != viewerUserId))
+            names.append(member->displayName());
     }
     names.removeAll(QString());
     return names.isEmpty() ? QString::number(roomId) : names.join(", ");

@@ -59,10 +59,11 @@ void UserToRoomRelationEngine::deleteUserToRoomRelationsByUserId(qint64 userId)
         remove(userId, roomId, usersToNotify);
 }
 
-void UserToRoomRelationEngine::takeOutOfRoom(qint64 userId, qint64 roomId)
+void UserToRoomRelationEngine::takeOutOfRoom(qint64 userId, qint64 roomId,
+                                             const FlatSet<qint64>& usersToNotify)
 {
     if (!findUserToRoomRelationByUserIdAndRoomId(userId, roomId).isNull())
-        remove(userId, roomId, userIdsByRoomId(roomId));
+        remove(userId, roomId, usersToNotify);
 }
 
 void UserToRoomRelationEngine::deleteUserToRoomRelationsByRoomId(qint64 roomId)

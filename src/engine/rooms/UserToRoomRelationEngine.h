@@ -25,9 +25,8 @@ public:
     // room is emptied, all who were in it.
     bool deleteUserToRoomRelationByUserIdAndRoomId(qint64 userId, qint64 roomId);
     void deleteUserToRoomRelationsByUserId(qint64 userId);
-    // For a user who leaves a great many rooms, one after the other: only the members of this one are
-    // notified.
-    void takeOutOfRoom(qint64 userId, qint64 roomId);
+    // For one of a great many memberships that end one after the other. Unless it has ended already.
+    void takeOutOfRoom(qint64 userId, qint64 roomId, const FlatSet<qint64>& usersToNotify);
     void deleteUserToRoomRelationsByRoomId(qint64 roomId);
 
     FlatSet<qint64> roomIdsByUserId(qint64 userId) const;

@@ -126,10 +126,19 @@ User UserEngine::findUserByEmailAddress(const QString& emailAddress) const
 
 UserSet UserEngine::usersByUserIds(const FlatSet<qint64>& userIds) const
 {
+    return allUsers().usersByUserIds(existingUserIds(userIds));
+}
+
+FlatSet<qint64> UserEngine::existingUserIds(const FlatSet<qint64>& userIds) const
+{
     // The cache shares its set of all users: this is one search for each id, unless a client names millions.
     const UserSet users = allUsers();
-    return users.usersByUserIds(userIds.size() > users.size() ? users.userIds().intersected(userIds)
-                                                              : userIds);
+    if (userIds.size() > users.size())
+        return users.userIds().intersected(userIds);
+    QList<qint64> existing;
+    std::ranges::copy_if(userIds, std::back_inserter(existing),
+                         [&](qint64 userId) { return users.contains(userId); });
+    return existing;
 }
 
 UserSet UserEngine::usersByRoomId(qint64 roomId) const

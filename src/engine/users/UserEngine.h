@@ -31,6 +31,8 @@ public:
     // By the first address only, whatever its case and the blanks around it. Of several users, the oldest.
     User findUserByEmailAddress(const QString& emailAddress) const;
     UserSet usersByUserIds(const FlatSet<qint64>& userIds) const;
+    // For lists of any length from outside: no user is copied for it.
+    FlatSet<qint64> existingUserIds(const FlatSet<qint64>& userIds) const;
     UserSet usersByRoomId(qint64 roomId) const;
     FlatSet<qint64> userIdsByRoomId(qint64 roomId) const;
 

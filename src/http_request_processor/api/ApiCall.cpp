@@ -1,7 +1,9 @@
 #include "http_request_processor/api/ApiCall.h"
 
 #include "engine/DatabaseFailure.h"
+#include "engine/Engine.h"
 #include "network_message_processor/NetworkMessageProcessor.h"
+#include "tasks/LongWorkScheduler.h"
 
 #include <QTimer>
 
@@ -112,7 +114,14 @@ void ApiCall::run(const Step<>& step) const
     catchDatabaseFailure(engine(), [&] { engine()->readUnderOneLock(runStep); });
 }
 
-void ApiCall::runLater(Step<> step, int delayMs) const
+void ApiCall::runLater(Step<> step) const
 {
-    QTimer::singleShot(delayMs, context(), [call = *this, step = std::move(step)] { call.run(step); });
+    QTimer::singleShot(0, context(), [call = *this, step = std::move(step)] { call.run(step); });
+}
+
+void ApiCall::runInSlices(LongWork<> work) const
+{
+    const auto isWaitedFor = [call = *this] { return call.m_state->m_context && !call.response()->isSent(); };
+    engine()->longWork()->start(std::move(work),
+                                {.m_pace = LongWorkRun::Pace::Reading, .m_mayGoOn = isWaitedFor});
 }

@@ -12,7 +12,7 @@
 #include "http_request_processor/authentication/Requester.h"
 #include "http_request_processor/json/JsonResponse.h"
 #include "http_server_core/HttpRequestContext.h"
-#include "tasks/RunOnPool.h"
+#include "tasks/LongWork.h"
 
 #include <functional>
 #include <memory>
@@ -78,7 +78,10 @@ public:
 
     // The first runs the step now, the second after others have had their turn.
     void run(const Step<>& step) const;
-    void runLater(Step<> step, int delayMs = 0) const;
+    void runLater(Step<> step) const;
+
+    // For work that reads for long, and answers itself.
+    void runInSlices(LongWork<> work) const;
 
 private:
     struct State;

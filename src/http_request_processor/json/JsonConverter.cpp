@@ -1,17 +1,15 @@
 #include "http_request_processor/json/JsonConverter.h"
 
-#include "engine/Engine.h"
-#include "engine/messages/TextMessageEngine.h"
-#include "engine/rooms/RoomsDisplayNamesWatcher.h"
-#include "engine/rooms/UserToRoomRelationEngine.h"
 #include "model/attachments/AttachmentSet.h"
+#include "model/messages/TextMessage.h"
 #include "model/rooms/Room.h"
+#include "model/rooms/UserToRoomRelation.h"
 #include "model/users/User.h"
 
 namespace JsonConverter {
 
 QJsonObject toJson(const Room& room, const UserToRoomRelation& membership, const QString& displayName,
-                   int unreadMessageCount, const TextMessage& lastMessage)
+                   int unreadMessageCount, const IdAndTime& lastMessage)
 {
     QJsonObject json = {
         {"roomId", room.m_roomId},
@@ -24,23 +22,11 @@ QJsonObject toJson(const Room& room, const UserToRoomRelation& membership, const
         {"isPinned", membership.m_properties.m_isPinned},
         {"isModerator", membership.m_properties.m_isModerator},
     };
-    if (!lastMessage.isNull()) {
-        json.insert("lastMessage", QJsonObject{{"messageId", lastMessage.m_textMessageId},
-                                               {"createdUtc", lastMessage.m_createdUtcMillis}});
+    if (lastMessage.id != 0) {
+        json.insert("lastMessage",
+                    QJsonObject{{"messageId", lastMessage.id}, {"createdUtc", lastMessage.utcMillis}});
     }
     return json;
-}
-
-QJsonObject roomAsSeenBy(qint64 viewerUserId, const Room& room, const UnreadTextMessagesSummary& unread,
-                         const Engine* engine)
-{
-    const qint64 roomId = room.m_roomId;
-    return toJson(
-        room,
-        engine->userToRoomRelationEngine()->findUserToRoomRelationByUserIdAndRoomId(viewerUserId, roomId),
-        engine->roomsDisplayNamesWatcher()->roomDisplayName(roomId, viewerUserId),
-        unread.unreadTextMessagesByRoomCount(roomId),
-        engine->textMessageEngine()->lastTopLevelTextMessageInRoom(roomId));
 }
 
 QJsonObject toJson(const User& user)

@@ -6,26 +6,21 @@
 #include <QJsonObject>
 
 class AttachmentSet;
-class Engine;
 class TextMessageReadTimestamps;
 struct Attachment;
+struct IdAndTime;
 struct Room;
 struct RoomPermissions;
 struct TextMessage;
 struct TextMessageProperties;
-struct UnreadTextMessagesSummary;
 struct User;
 struct UserToRoomRelation;
 
 namespace JsonConverter {
 
-// The last message may be null.
+// As the member sees it. The last message comes with the time of its creation; without one, its id is 0.
 QJsonObject toJson(const Room& room, const UserToRoomRelation& membership, const QString& displayName,
-                   int unreadMessageCount, const TextMessage& lastMessage);
-
-// The same with all that has to be looked up for it. The summary is the viewer's.
-QJsonObject roomAsSeenBy(qint64 viewerUserId, const Room& room, const UnreadTextMessagesSummary& unread,
-                         const Engine* engine);
+                   int unreadMessageCount, const IdAndTime& lastMessage);
 
 QJsonObject toJson(const User& user);
 

@@ -6,6 +6,8 @@
 #include "engine/messages/TextMessageEngine.h"
 #include "engine/permissions/PermissionUtil.h"
 #include "engine/rooms/RoomEngine.h"
+#include "engine/rooms/RoomsDisplayNamesWatcher.h"
+#include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/users/UserEngine.h"
 #include "http_request_processor/api/JsonBody.h"
 #include "http_request_processor/json/JsonConverter.h"
@@ -15,39 +17,101 @@ namespace routes {
 namespace {
 
 constexpr qsizetype UsualSizeOfUser = 250;
+constexpr qsizetype UsualSizeOfRoom = 330;
 
-// Without a checksum, so that the whole of it comes.
-void askForChart(const ApiCall& call, ApiCall::Step<UsersToRoomsChartResponse> then)
-{
-    call.ask(UsersToRoomsChartRequest(Request::nextRequestId(), QByteArray()), std::move(then));
-}
-
-void answerUsers(const ApiCall& call, const UsersToRoomsChartResponse& response)
+LongWork<> answerUsers(ApiCall call, UsersToRoomsChartResponse response)
 {
     const FlatSet<qint64> userIds = response.chart().m_userIdToLastModifiedPairs.entityIds();
-    const auto toJson = [users = call.engine()->userEngine()->usersByUserIds(userIds)] {
+    QList<User> users;
+    for (const qint64 userId : userIds) {
+        if (const User user = call.engine()->userEngine()->findUserByUserId(userId); !user.isNull())
+            users.append(user);
+        co_await giveWay();
+    }
+    const auto toJson = [users] {
         QJsonArray json;
         for (const User& user : users)
             json.append(JsonConverter::toJson(user));
         return QJsonObject{{"users", json}};
     };
-    call.answerOfSize(userIds.size() * UsualSizeOfUser, toJson);
+    call.answerOfSize(users.size() * UsualSizeOfUser, toJson);
 }
 
-void answerRooms(const ApiCall& call, const UsersToRoomsChartResponse& response)
+// Finding them can take a query for each room. Whether one that was found earlier is still the last can be
+// told without.
+class LastMessages
+{
+public:
+    explicit LastMessages(const TextMessageEngine* messages) : m_messages(messages) {}
+
+    // With the time of its creation. The id is 0 if there is none.
+    IdAndTime in(qint64 roomId)
+    {
+        const EntityIdToLastModifiedMap ids = m_messages->textMessageIdToLastModifiedMap(roomId);
+        if (ids.isEmpty())
+            return {};
+        const qint64 newestId = (ids.end() - 1)->id;
+        Found& found = m_foundByRoomId[roomId];
+        if (found.m_messageCount != ids.size() || found.m_newestId != newestId) {
+            const TextMessage last = m_messages->lastTopLevelTextMessageInRoom(roomId);
+            found = {ids.size(), newestId, {last.m_textMessageId, last.m_createdUtcMillis}};
+        }
+        return found.m_last;
+    }
+
+private:
+    // New ids are always higher. So with these two the same, all ids in the room are.
+    struct Found
+    {
+        qsizetype m_messageCount = 0;
+        qint64 m_newestId = 0;
+        IdAndTime m_last;
+    };
+
+    const TextMessageEngine* m_messages;
+    QHash<qint64, Found> m_foundByRoomId;
+};
+
+// A user may have tens of thousands of rooms. What takes long is looked up while others are served. Then the
+// whole answer is taken from one moment: of all that has happened by then the client may have heard already.
+LongWork<> answerRooms(ApiCall call)
 {
     const Engine* engine = call.engine();
+    const TextMessageEngine* messages = engine->textMessageEngine();
+    RoomsDisplayNamesWatcher* names = engine->roomsDisplayNamesWatcher();
     const qint64 userId = call.requesterUserId();
-    if (!engine->textMessageEngine()->preloadUnreadTextMessages(userId))
-        return call.runLater([response](const ApiCall& call) { answerRooms(call, response); },
-                             TextMessageEngine::PreloadPauseMs);
+    LongWork<> loading = messages->loadRooms();
+    co_await loading;
 
-    const FlatSet<qint64> roomIds = response.chart().m_roomIdToLastModifiedPairs.entityIds();
-    const auto unread = engine->textMessageEngine()->unreadTextMessagesSummaryByUserId(userId);
-    QJsonArray rooms;
-    for (const Room& room : engine->roomEngine()->roomsByRoomIds(roomIds))
-        rooms.append(JsonConverter::roomAsSeenBy(userId, room, unread, engine));
-    call.answer(QJsonObject{{"rooms", rooms}});
+    LastMessages lastMessages(messages);
+    const FlatSet<qint64> roomIds = engine->userToRoomRelationEngine()->roomIdsByUserId(userId);
+    for (const qint64 roomId : roomIds) {
+        lastMessages.in(roomId);
+        names->roomDisplayName(roomId, userId);
+        co_await giveWay();
+    }
+    while (!messages->preloadUnreadTextMessages(userId))
+        co_await pauseFor(TextMessageEngine::PreloadPauseMs);
+
+    const auto memberships = engine->userToRoomRelationEngine()->userToRoomRelationsByUserId(userId);
+    QList<std::pair<QString, IdAndTime>> namesAndLastMessages;
+    namesAndLastMessages.reserve(memberships.size());
+    for (const UserToRoomRelation& own : memberships)
+        namesAndLastMessages.append(
+            {names->roomDisplayName(own.m_roomId, userId), lastMessages.in(own.m_roomId)});
+
+    const auto toJson = [=, rooms = engine->roomEngine()->allRooms(),
+                         unread = messages->unreadTextMessagesSummaryByUserId(userId)] {
+        QJsonArray json;
+        for (const UserToRoomRelation& own : memberships) {
+            const auto& [name, lastMessage] = namesAndLastMessages.at(json.size());
+            json.append(JsonConverter::toJson(rooms.find(own.m_roomId), own, name,
+                                              unread.unreadTextMessagesByRoomCount(own.m_roomId),
+                                              lastMessage));
+        }
+        return QJsonObject{{"rooms", json}};
+    };
+    call.answerOfSize(memberships.size() * UsualSizeOfRoom, toJson);
 }
 
 void findOrCreatePrivateRoom(const ApiCall& call, qint64 userId)
@@ -69,12 +133,15 @@ void findOrCreatePrivateRoom(const ApiCall& call, qint64 userId)
 
 void getUsers(const ApiCall& call)
 {
-    askForChart(call, answerUsers);
+    // Without a checksum, so that the whole of it comes.
+    call.ask<UsersToRoomsChartResponse>(
+        UsersToRoomsChartRequest(Request::nextRequestId(), QByteArray()),
+        [](const ApiCall& call, const auto& response) { call.runInSlices(answerUsers(call, response)); });
 }
 
 void getRooms(const ApiCall& call)
 {
-    askForChart(call, answerRooms);
+    call.runInSlices(answerRooms(call));
 }
 
 void postRooms(const ApiCall& call)

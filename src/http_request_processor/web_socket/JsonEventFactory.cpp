@@ -106,7 +106,8 @@ void Announcement::addRoom(JsonEventType type, qint64 roomId)
         return;
     const TextMessageEngine* messages = m_engine->textMessageEngine();
     const Room room = m_engine->roomEngine()->findRoomByRoomId(roomId);
-    const TextMessage lastMessage = messages->lastTopLevelTextMessageInRoom(roomId);
+    const TextMessage last = messages->lastTopLevelTextMessageInRoom(roomId);
+    const IdAndTime lastMessage{last.m_textMessageId, last.m_createdUtcMillis};
 
     // All that the room's form says of its viewer. Most members of a large room agree in it.
     using View = std::tuple<int, bool, bool, bool, QString>;

@@ -40,7 +40,7 @@ TcpConnectionList ConnectionSelector::connectionsByUserIds(const FlatSet<qint64>
 
 TcpConnectionList ConnectionSelector::connectionsByRoomId(qint64 roomId) const
 {
-    return connectionsByUserIds(m_engine->userEngine()->userIdsByRoomId(roomId));
+    return connectionsByUserIds(m_sessions->memberIdsToAsk(roomId));
 }
 
 TcpConnectionList ConnectionSelector::connectionsByClientType(ClientType clientType) const
@@ -72,7 +72,7 @@ TcpConnectionList ConnectionSelector::connectionsOfObservingUsers(qint64 userId)
 
 bool ConnectionSelector::hasMoreConnectedMembersThan(qsizetype count, qint64 roomId) const
 {
-    for (const qint64 userId : m_engine->userEngine()->userIdsByRoomId(roomId)) {
+    for (const qint64 userId : m_sessions->memberIdsToAsk(roomId)) {
         if (!connectionsByUserId(userId).isEmpty() && --count < 0)
             return true;
     }

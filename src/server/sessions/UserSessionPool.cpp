@@ -1,7 +1,7 @@
 #include "server/sessions/UserSessionPool.h"
 
 #include "engine/Engine.h"
-#include "engine/users/UserEngine.h"
+#include "engine/rooms/UserToRoomRelationEngine.h"
 #include "network/TcpConnectionPool.h"
 
 #include <QScopeGuard>
@@ -81,8 +81,9 @@ QList<UserSession*> UserSessionPool::userSessionsByClientType(ClientType clientT
 
 QList<UserSession*> UserSessionPool::userSessionsByUserIds(const FlatSet<qint64>& userIds) const
 {
+    const auto isAmongThem = [&](qint64 userId) { return userIds.contains(userId); };
     QList<UserSession*> sessions;
-    for (const qint64 userId : userIds)
+    for (const qint64 userId : areMostAbsent(userIds.size()) ? presentUserIds(isAmongThem) : userIds)
         sessions += userSessionsByUserId(userId);
     return sessions;
 }
@@ -92,7 +93,7 @@ QList<UserSession*> UserSessionPool::userSessionsByRoomIds(const FlatSet<qint64>
     QList<UserSession*> sessions;
     QSet<qint64> listedUserIds;
     for (const qint64 roomId : roomIds) {
-        for (const qint64 userId : m_needs.m_engine->userEngine()->userIdsByRoomId(roomId)) {
+        for (const qint64 userId : memberIdsToAsk(roomId)) {
             if (!m_sessionsByUserId.contains(userId) || listedUserIds.contains(userId))
                 continue;
             listedUserIds.insert(userId);
@@ -100,6 +101,30 @@ QList<UserSession*> UserSessionPool::userSessionsByRoomIds(const FlatSet<qint64>
         }
     }
     return sessions;
+}
+
+FlatSet<qint64> UserSessionPool::memberIdsToAsk(qint64 roomId) const
+{
+    const UserToRoomRelationSet members =
+        m_needs.m_engine->userToRoomRelationEngine()->userToRoomRelationsByRoomId(roomId);
+    if (!areMostAbsent(members.size()))
+        return members.userIds();
+    return presentUserIds([&](qint64 userId) { return members.contains({userId, roomId}); });
+}
+
+bool UserSessionPool::areMostAbsent(qsizetype userCount) const
+{
+    return userCount > 4 * m_sessionsByUserId.size();
+}
+
+FlatSet<qint64> UserSessionPool::presentUserIds(const std::function<bool(qint64 userId)>& isWanted) const
+{
+    QList<qint64> userIds;
+    for (auto present = m_sessionsByUserId.keyBegin(); present != m_sessionsByUserId.keyEnd(); ++present) {
+        if (isWanted(*present))
+            userIds.append(*present);
+    }
+    return userIds;
 }
 
 void UserSessionPool::onConnectionIsAboutToBeDestroyed(TcpConnection* connection)

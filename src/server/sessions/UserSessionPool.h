@@ -46,6 +46,10 @@ public:
     QList<UserSession*> userSessionsByUserIds(const FlatSet<qint64>& userIds) const;
     QList<UserSession*> userSessionsByRoomIds(const FlatSet<qint64>& roomIds) const;
 
+    // The members of a room, unless most of them have no session: then only the others. Of a hundred thousand
+    // members a few hundred may be there, and each message is only for them.
+    FlatSet<qint64> memberIdsToAsk(qint64 roomId) const;
+
 signals:
     void userSessionCreated(UserSession* session);
 
@@ -68,6 +72,10 @@ private:
     friend class UserSession;
     void removeUserSession(UserSession* session);
     void onConnectionIsAboutToBeDestroyed(TcpConnection* connection);
+
+    // Then it is quicker to go through all who have a session than through those who are asked for.
+    bool areMostAbsent(qsizetype userCount) const;
+    FlatSet<qint64> presentUserIds(const std::function<bool(qint64 userId)>& isWanted) const;
 
     const UserSession::Needs m_needs;
     QHash<QByteArray, UserSession*> m_sessionByUserSessionId;

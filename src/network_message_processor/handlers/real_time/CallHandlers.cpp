@@ -57,18 +57,29 @@ void ring(const StartCallRequest& request, const RequestContext& context, qint64
     }
 }
 
-StartCallResponse startCall(const StartCallRequest& request, const RequestContext& context)
+// A member may call a hundred thousand others. Whoever has left the room before his turn comes does not hear
+// of it.
+Reading<StartCallResponse> startCall(StartCallRequest request, RequestContext context)
 {
-    FlatSet<qint64> others = context.engine()->userToRoomRelationEngine()->userIdsByRoomId(request.roomId());
+    const Engine* engine = context.engine();
+    FlatSet<qint64> others = engine->userToRoomRelationEngine()->userIdsByRoomId(request.roomId());
     others.remove(context.userId());
 
     const QList<qint64> wrong =
         request.calleeUserIds().without(others).toList().mid(0, MaxReportedWrongCallees);
-    for (const qint64 userId : wrong)
+    for (const qint64 userId : wrong) {
         tellCaller(request, context, userId, CallEndReason::CalleeIsWrongError);
-    for (const qint64 userId : request.calleeUserIds().intersected(others))
-        ring(request, context, userId);
-    return StartCallResponse(request.requestId());
+        co_await giveWay();
+    }
+    const FlatSet<qint64> callees = request.calleeUserIds().intersected(others);
+    for (const qint64 userId : callees) {
+        if (engine->roomEngine()->isUserInRoom(userId, request.roomId()))
+            ring(request, context, userId);
+        else
+            tellCaller(request, context, userId, CallEndReason::CalleeIsWrongError);
+        co_await giveWay();
+    }
+    co_return StartCallResponse(request.requestId());
 }
 
 // The callee's other devices hear of it too, and stop ringing.

@@ -31,8 +31,8 @@ Reading<UserThumbnailsResponse> userThumbnails(UserThumbnailsRequest request, Re
 {
     auto thumbnails = answerOf<ThumbnailMaker::Thumbnails>(
         [=](const auto& receive) {
-            const UserSet users = context.engine()->userEngine()->usersByUserIds(request.userIds());
-            context.server()->thumbnailMaker()->order(users.userIds(), receive);
+            context.server()->thumbnailMaker()->order(
+                context.engine()->userEngine()->existingUserIds(request.userIds()), receive);
         },
         LongWorkRun::Requester::GoesOn);
     const ThumbnailMaker::Thumbnails made = co_await thumbnails;

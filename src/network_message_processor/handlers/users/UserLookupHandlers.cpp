@@ -14,33 +14,46 @@ namespace {
 
 constexpr int MaxSearchResultCount = 10;
 
+bool maySeeDetails(const RequestContext& context)
+{
+    return maySeeOtherUsersPersonalDetails(Asker(context.userId(), context.engine())).isGranted();
+}
+
 QList<User> asShownToRequester(QList<User> users, const RequestContext& context)
 {
     UserList found(std::move(users));
     found.clearPasswordHashesForAllUsers();
-    if (maySeeOtherUsersPersonalDetails(Asker(context.userId(), context.engine())).isDenied())
+    if (!maySeeDetails(context))
         found.clearPersonalDetailsForAllUsers({context.userId()});
     return found.toList();
 }
 
-// First it is found out how many fit, in slices, and then they are taken as they are at that moment.
+// Whoever is changed while the others are collected may come as he was: the client is told to synchronise,
+// and then finds that he has changed.
 LongWork<UsersByUserIdsResponse> usersWithin(AnswerBudget* budget, UsersByUserIdsRequest request,
                                              RequestContext context)
 {
     const UserEngine* users = context.engine()->userEngine();
-    QList<qint64> ids;
-    for (const qint64 id : users->usersByUserIds(request.userIds()).userIds()) {
-        const qsizetype size = AnswerBudget::sizeOf(users->findUserByUserId(id));
-        if (budget->canNeverHold(size))
+    const FlatSet<qint64> ids = users->existingUserIds(request.userIds());
+    QList<User> shown;
+    bool hasSeenDetails = false;
+    for (const qint64 id : ids) {
+        const User user = users->findUserByUserId(id);
+        const qsizetype size = AnswerBudget::sizeOf(user);
+        if (budget->canNeverHold(size)) {
             qWarning() << "User is too large to be sent:" << id;
-        else if (budget->take(size))
-            ids.append(id);
-        else
-            break;
+        } else if (!user.isNull()) {
+            if (!budget->take(size))
+                break;
+            hasSeenDetails = hasSeenDetails || maySeeDetails(context);
+            shown.append(asShownToRequester({user}, context));
+        }
         co_await giveWay();
     }
-    co_return UsersByUserIdsResponse(
-        request.requestId(), UserSet(asShownToRequester(users->usersByUserIds(ids).toList(), context)));
+    // He may have lost that right meanwhile.
+    if (hasSeenDetails && !maySeeDetails(context))
+        shown = asShownToRequester(shown, context);
+    co_return UsersByUserIdsResponse(request.requestId(), UserSet(shown));
 }
 
 Reading<UsersByUserIdsResponse> usersByUserIds(UsersByUserIdsRequest request, RequestContext context)
