@@ -87,7 +87,7 @@ TEST_F(History, theDiscussionOfAnotherRoomIsNotReachedThroughOnesOwn)
     const qint64 foreignRoomId = addPrivateRoom(ann, eve).m_roomId;
     const qint64 foreignId = store(foreignRoomId);
     store(foreignRoomId, "Secret", foreignId);
-    const qint64 baitId = bobs.ask(posting(roomId, "Bait", foreignId)).createdTextMessageId();
+    const qint64 baitId = store(roomId, "Bait", foreignId);
 
     EXPECT_EQ(page(foreignId, 0, -1, Next), Ids{baitId});
     EXPECT_EQ(page(0, 0, -1, Next), Ids());

@@ -1,4 +1,5 @@
 #include "../ConversationFixture.h"
+#include "engine/EngineError.h"
 
 namespace {
 
@@ -92,6 +93,20 @@ TEST_F(TextMessages, aDeletedMessageTakesItsRepliesWithIt)
     EXPECT_EQ(annsPhone.waitFor<TextMessageDeletedEvent>().textMessageId(), question);
     EXPECT_EQ(whoHeard<TextMessageDeletedEvent>(), (QStringList{"ann", "bob"}));
     EXPECT_EQ(messages()->textMessageIdToLastModifiedMap(roomId).keys(), Ids{other});
+}
+
+TEST_F(TextMessages, aReplyIsRefusedIfNobodyCouldFindIt)
+{
+    const qint64 deletedId = store(roomId);
+    anns.ask<DeleteTextMessageRequest>(deletedId);
+    const qint64 foreignId = store(addPrivateRoom(ann, eve).m_roomId);
+
+    for (const qint64 parentId : {deletedId, foreignId, NoSuchId}) {
+        EXPECT_EQ(outcome(bobs, posting(roomId, "Indeed", parentId)),
+                  EngineError::msgTextMessageNotFoundByTextMessageId(parentId));
+    }
+    EXPECT_TRUE(messages()->textMessageIdToLastModifiedMap(roomId).isEmpty());
+    EXPECT_EQ(outcome(bobs, posting(roomId, "A client of old writes -1 for none", -1)), "");
 }
 
 TEST_F(TextMessages, eachAttributeChangesAloneAndMakesTheMessageUnread)

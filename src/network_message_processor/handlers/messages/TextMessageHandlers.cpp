@@ -75,15 +75,23 @@ void copyContent(const Request& request, TextMessage& message)
 CreateTextMessageResponse createMessage(const CreateTextMessageRequest& request,
                                         const RequestContext& context)
 {
+    TextMessageEngine* messages = context.engine()->textMessageEngine();
+    const qint64 parentId = request.parentTextMessageId();
+    // It may just have been deleted. Nobody could find a reply to it, its author included.
+    if (TextMessage::isParentTextMessageIdDefined(parentId)
+        && messages->findTextMessageByTextMessageId(parentId).m_roomId != request.roomId())
+        return {request.requestId(),
+                ResponseError(EngineError::msgTextMessageNotFoundByTextMessageId(parentId))};
+
     TextMessage draft;
     draft.m_isNull = false;
     copyContent(request, draft);
     if (draft.serializedSize() > TextMessage::MaxAcceptedSize)
         return {request.requestId(), ResponseError(TextMessageTooLarge)};
 
-    const TextMessage message = context.engine()->textMessageEngine()->createTextMessage(
-        context.userId(), request.roomId(), request.parentTextMessageId(), draft.m_textMessageType,
-        draft.m_textMarkupType, draft.m_text, draft.m_properties);
+    const TextMessage message =
+        messages->createTextMessage(context.userId(), request.roomId(), parentId, draft.m_textMessageType,
+                                    draft.m_textMarkupType, draft.m_text, draft.m_properties);
     if (message.isNull())
         return {request.requestId(), ResponseError(NotStored)};
     return CreateTextMessageResponse(request.requestId(), message.m_textMessageId);
