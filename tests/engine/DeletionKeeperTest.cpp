@@ -378,3 +378,22 @@ TEST_F(InterruptedDeletionTest, ofAMessageWithManyFilesGoesOnAfterTheStart)
     EXPECT_EQ(engine.messages()->textMessageCount(), 0);
     EXPECT_EQ(engine.attachments()->attachmentCount(), 0);
 }
+
+TEST_F(DeletionKeeperTest, aUserLeavesNoReplyThatComesWhileHeIsBeingDeleted)
+{
+    const TextMessage lonely = engine.addMessage(ann, room);
+    const Room laterRoom = engine.addRoom({ann, bob});
+    engine.addReply(bob, engine.addMessage(ann, laterRoom));
+    onceMessagesGo([&] {
+        QTimer::singleShot(0, engine.get(), [&] {
+            if (!engine.messages()->findTextMessageByTextMessageId(lonely.m_textMessageId).isNull())
+                engine.addReply(bob, lonely);
+        });
+    });
+
+    User condemned = ann;
+    condemned.m_status = UserStatus::DeletionInProgress;
+    ASSERT_TRUE(engine.users()->updateUser(condemned));
+    ASSERT_TRUE(waitUntil([&] { return engine.users()->findUserByUserId(ann.m_userId).isNull(); }));
+    EXPECT_EQ(messagesLeft(), QStringList());
+}

@@ -203,8 +203,8 @@ LongWork<> DeletionKeeper::deleteUserInSlices(qint64 userId)
         m_engine->userEngine()->deleteUserByUserId(userId);
 }
 
-// What others have replied to him goes with his messages: nobody could find it any more. A few messages
-// without replies go with the user himself.
+// What others have replied to him goes with his messages: nobody could find it any more. Nor may any message
+// be left for the deletion of the user himself: until then somebody may reply to it.
 LongWork<> DeletionKeeper::deleteThreadsOfUser(qint64 userId)
 {
     const TextMessageEngine* messages = m_engine->textMessageEngine();
@@ -212,20 +212,16 @@ LongWork<> DeletionKeeper::deleteThreadsOfUser(qint64 userId)
     co_await loadingOfRooms;
 
     const FlatSet<qint64> allIds = m_storage->textMessageDao()->selectTextMessageIdsByUserId(userId);
-    const bool areMany =
-        allIds.size() > FirstStep || !m_engine->roomEngine()->canGoInOneStep(allIds.toList());
     const FlatSet<qint64> publicRoomIds =
         m_engine->roomEngine()->allRooms().roomsByRoomType(RoomType::Public).roomIds();
     for (const qint64 roomId : publicRoomIds) {
         const QList<qint64> ids = messages->textMessageIdsInRoom(allIds, roomId);
         if (!ids.isEmpty()) {
-            LongWork<> loading = m_engine->textMessageEngine()->loadDiscussions(roomId);
+            LongWork<> loading = messages->loadDiscussions(roomId);
             co_await loading;
-            const QList<qint64> threads = messages->discussionChartByRoomId(roomId).withReplies(ids);
-            if (areMany || threads.size() > ids.size()) {
-                LongWork<> deletion = deleteThreads(roomId, threads);
-                co_await deletion;
-            }
+            LongWork<> deletion =
+                deleteThreads(roomId, messages->discussionChartByRoomId(roomId).withReplies(ids));
+            co_await deletion;
         }
         co_await giveWay();
     }
