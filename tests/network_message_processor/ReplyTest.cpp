@@ -6,10 +6,8 @@
 #include "network/TcpConnection.h"
 #include "network_message_processor/HandlerRow.h"
 #include "server/TarnelServer.h"
+#include "support/BlockedPool.h"
 #include "support/server/ServerFixture.h"
-
-#include <QSemaphore>
-#include <QThreadPool>
 
 using namespace client_server_protocol;
 
@@ -80,11 +78,7 @@ TEST_F(BusyPool, holdsBackOnlyTheClientThatFillsIt)
     TestClient& greedy = logIn(ann);
     TestClient& other = logIn(ann);
 
-    QThreadPool* pool = QThreadPool::globalInstance();
-    QSemaphore poolMayWork;
-    for (int i = 0; i < pool->maxThreadCount(); ++i)
-        pool->start([&] { poolMayWork.acquire(); });
-
+    BlockedPool pool;
     int takenCount = 0;
     QObject scope;
     QObject::connect(server(), &TarnelServer::networkMessage, &scope, [&](const NetworkMessage& message) {
@@ -98,10 +92,9 @@ TEST_F(BusyPool, holdsBackOnlyTheClientThatFillsIt)
         other.catchUp();
     EXPECT_LE(takenCount, 4);
 
-    poolMayWork.release(pool->maxThreadCount());
+    pool.release();
     for (int i = 0; i < Count; ++i)
         greedy.waitFor<TextMessagePagesResponse>();
-    pool->waitForDone();
 }
 
 } // namespace

@@ -1,8 +1,7 @@
 #include "../ConversationFixture.h"
+#include "support/BlockedPool.h"
 
 #include <QCryptographicHash>
-#include <QSemaphore>
-#include <QThreadPool>
 #include <QTimer>
 
 namespace {
@@ -181,10 +180,7 @@ TEST_F(Synchronisation, pagesAndChartHoldWhatHasChangedWhileTheyWereHashed)
     addUser("newcomer"); // so that no checksum is kept
     settle();
 
-    QThreadPool* pool = QThreadPool::globalInstance();
-    QSemaphore poolMayWork;
-    for (int i = 0; i < pool->maxThreadCount(); ++i)
-        pool->start([&] { poolMayWork.acquire(); });
+    BlockedPool pool;
     bobs.send(make<TextMessagePagesRequest>(roomId, Copy::PageSize));
     bobs.send(make<UsersToRoomsChartRequest>(chart.checksum()));
     bobs.catchUp();
@@ -193,7 +189,7 @@ TEST_F(Synchronisation, pagesAndChartHoldWhatHasChangedWhileTheyWereHashed)
     const qint64 newId = anns.ask(posting(roomId, "New")).createdTextMessageId();
     const qint64 newRoomId = addPublicRoom({ann, bob}, "New").m_roomId;
     EXPECT_EQ(bobs.waitFor<TextMessageCreatedEvent>().textMessage().m_textMessageId, newId);
-    poolMayWork.release(pool->maxThreadCount());
+    pool.release();
 
     const QList<EntityPage> made = bobs.waitFor<TextMessagePagesResponse>().textMessagePages().m_pages;
     EXPECT_EQ(made.last().m_maxEntityId, newId);
