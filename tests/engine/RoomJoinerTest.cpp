@@ -59,6 +59,36 @@ TEST_F(RoomJoinerTest, goesOnAfterAKill)
     EXPECT_EQ(catsRooms(), Ids{room.m_roomId});
 }
 
+TEST_F(RoomJoinerTest, copiesMembersInSlicesAsTheyAre)
+{
+    constexpr int Count = 5'000;
+    const UserToRoomRelation moderator = engine.addModerator(cat, room);
+    for (int i = 0; i < Count; ++i)
+        engine.storage()->userToRoomRelationDao()->insertOrReplaceUserToRoomRelation(
+            makeMembership(addUser(engine.storage(), QString::number(i)).m_userId, room.m_roomId));
+    const Room clone = engine.addRoom({ann});
+    const Ids memberIds = engine.memberships()->userIdsByRoomId(room.m_roomId);
+    const qint64 deletedUserId = memberIds.last();
+    qsizetype countBetweenSlices = 0;
+    QTimer::singleShot(0, engine.get(), [&] {
+        countBetweenSlices = engine.memberships()->userIdsByRoomId(clone.m_roomId).size();
+        engine.users()->deleteUserByUserId(deletedUserId);
+    });
+
+    bool isReported = false;
+    engine.memberships()->copyMembers(room.m_roomId, clone.m_roomId, [&] { isReported = true; });
+    ASSERT_TRUE(waitUntil([&] { return isReported; }));
+
+    EXPECT_GT(countBetweenSlices, 1);
+    EXPECT_LT(countBetweenSlices, Count);
+    EXPECT_EQ(engine.memberships()->userIdsByRoomId(clone.m_roomId), memberIds.without({deletedUserId}));
+    EXPECT_EQ(engine.memberships()
+                  ->findUserToRoomRelationByUserIdAndRoomId(cat.m_userId, clone.m_roomId)
+                  .m_properties,
+              moderator.m_properties);
+    EXPECT_EQ(ordersLeft(), QStringList());
+}
+
 TEST_F(RoomJoinerTest, endsWithItsUser)
 {
     const Ids ids = addRooms(20'000);

@@ -33,6 +33,12 @@ void UserToRoomRelationEngine::joinRooms(qint64 userId, const FlatSet<qint64>& r
     m_joiner->join(userId, roomIds, report);
 }
 
+void UserToRoomRelationEngine::copyMembers(qint64 fromRoomId, qint64 toRoomId,
+                                           const std::function<void()>& report)
+{
+    m_joiner->copyMembers(fromRoomId, toRoomId, report);
+}
+
 bool UserToRoomRelationEngine::updateUserToRoomRelation(const UserToRoomRelation& relation)
 {
     if (findUserToRoomRelationByUserIdAndRoomId(relation.m_userId, relation.m_roomId).isNull())

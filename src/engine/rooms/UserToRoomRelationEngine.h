@@ -19,6 +19,7 @@ public:
     // For any number of rooms: see RoomJoiner.h. Where the user is a member already, he stays as he is. The
     // report is called when he has joined them all.
     void joinRooms(qint64 userId, const FlatSet<qint64>& roomIds, const std::function<void()>& report);
+    void copyMembers(qint64 fromRoomId, qint64 toRoomId, const std::function<void()>& report);
     bool updateUserToRoomRelation(const UserToRoomRelation& relation);
 
     // Each membership has its own event. To be notified are all who shared a room with the user, or, when a

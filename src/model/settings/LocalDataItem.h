@@ -18,6 +18,7 @@ public:
         TextMessageToDelete,
         FileToImport,
         RoomsToJoin,
+        MembersToCopy,
     };
     static constexpr EnumRow rows[] = {
         {Undefined, "Undefined"},
@@ -29,6 +30,7 @@ public:
         {TextMessageToDelete, "TextMessageToDelete"},
         {FileToImport, "FileToImport"},
         {RoomsToJoin, "RoomsToJoin"},
+        {MembersToCopy, "MembersToCopy"},
     };
 
     constexpr LocalDataItemDataType(Value value = Undefined) : EnumValue(value) {}

@@ -19,6 +19,9 @@
 namespace handlers {
 namespace {
 
+// Everybody may be in a room. The others then follow the requester in slices.
+constexpr qsizetype MaxMembersClonedAtOnce = 1000;
+
 ResponseError roomNotFound(qint64 roomId)
 {
     return ResponseError(EngineError::msgRoomNotFoundByRoomId(roomId));
@@ -101,21 +104,29 @@ CreatePublicRoomResponse createPublicRoom(const CreatePublicRoomRequest& request
                                                    context.engine()->roomEngine());
 }
 
-ClonePublicRoomResponse clonePublicRoom(const ClonePublicRoomRequest& request, const RequestContext& context)
+void clonePublicRoom(const ClonePublicRoomRequest& request, const RequestContext& context,
+                     Reply<ClonePublicRoomResponse> reply)
 {
     RoomEngine* rooms = context.engine()->roomEngine();
+    UserToRoomRelationEngine* memberships = context.engine()->userToRoomRelationEngine();
     const qint64 sourceId = request.roomIdToBeCloned();
     if (rooms->findRoomByRoomId(sourceId).isNull())
-        return {request.requestId(), roomNotFound(sourceId)};
+        return reply.send({request.requestId(), roomNotFound(sourceId)});
 
-    QList<UserToRoomRelation> members =
-        context.engine()->userToRoomRelationEngine()->userToRoomRelationsByRoomId(sourceId).toList();
+    QList<UserToRoomRelation> members = memberships->userToRoomRelationsByRoomId(sourceId).toList();
+    const bool areMany = members.size() > MaxMembersClonedAtOnce;
+    if (areMany)
+        members = {memberships->findUserToRoomRelationByUserIdAndRoomId(context.userId(), sourceId)};
     for (UserToRoomRelation& member : members) {
         if (member.m_userId == context.userId())
             member.m_properties.m_isModerator = true;
     }
-    return addPublicRoom<ClonePublicRoomResponse>(request.requestId(), request.clonedRoomName(),
-                                                  std::move(members), rooms);
+    const auto response = addPublicRoom<ClonePublicRoomResponse>(
+        request.requestId(), request.clonedRoomName(), std::move(members), rooms);
+    if (!areMany || response.error().hasError())
+        return reply.send(response);
+    memberships->copyMembers(sourceId, response.createdRoomId(),
+                             reply.sendInTurn([response] { return response; }));
 }
 
 RenamePublicRoomResponse renamePublicRoom(const RenamePublicRoomRequest& request,
