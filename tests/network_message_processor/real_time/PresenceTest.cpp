@@ -1,6 +1,11 @@
 #include "client_server_protocol/messages/Presence.h"
 #include "../AccountFixture.h"
 #include "client_server_protocol/messages/Calls.h"
+#include "server/TarnelServer.h"
+#include "server/sessions/UserSession.h"
+#include "server/sessions/UserSessionPool.h"
+
+#include <QRandomGenerator>
 
 using namespace testing;
 
@@ -36,6 +41,19 @@ TEST_F(PresenceRequests, idlenessAndAChosenStatusReachTheUsersObservers)
     expectBobIs(PresenceStatus::Available);
     EXPECT_EQ(outcome(bobs, make<SetPresenceStatusRequest>(PresenceStatus::Sleeping)), "");
     expectBobIs(PresenceStatus::Sleeping);
+}
+
+// Somebody may listen in a great many rooms, and his room-mates still hear of the others.
+TEST_F(PresenceRequests, intercomSummariesEndWhereTheAnswerIsFull)
+{
+    QList<qint64> roomIds(200'000);
+    QRandomGenerator(1).fillRange(reinterpret_cast<quint64*>(roomIds.data()), roomIds.size());
+    const FlatSet<qint64> ids(roomIds);
+    for (const User& user : {ann, bob}) {
+        for (UserSession* session : server()->userSessionPool()->userSessionsByUserId(user.m_userId))
+            session->setUserIntercomSummary(UserIntercomSummary::of(user.m_userId, ids, ids, ids, ids));
+    }
+    EXPECT_THAT(bobs.ask<UserIntercomSummariesRequest>().userIntercomSummaries(), SizeIs(1));
 }
 
 TEST_F(PresenceRequests, typingReachesTheRoomsOtherSessionsAndOnlyInOnesOwnName)

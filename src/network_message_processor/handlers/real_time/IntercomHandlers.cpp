@@ -7,6 +7,7 @@
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "network_message_processor/gate/GateRules.h"
 #include "network_message_processor/handlers/Families.h"
+#include "network_message_processor/handlers/WithinFrame.h"
 #include "server/TarnelServer.h"
 #include "server/media/CameraVideoRelay.h"
 #include "server/presence/IntercomSummaryManager.h"
@@ -35,14 +36,37 @@ SetUserIntercomSummaryResponse setSummary(const SetUserIntercomSummaryRequest& r
     return SetUserIntercomSummaryResponse(request.requestId());
 }
 
-UserIntercomSummariesResponse summaries(const UserIntercomSummariesRequest& request,
-                                        const RequestContext& context)
+// Each may name all rooms of its user, four times.
+qsizetype sizeOf(const UserIntercomSummary& summary)
+{
+    constexpr qsizetype SizeWithoutRooms = 64;
+    const qsizetype idCount =
+        summary.m_roomIdsToReceiveAudioFrom.size() + summary.m_roomIdsToStreamAudioTo.size()
+        + summary.m_roomIdsToReceiveCameraFrom.size() + summary.m_roomIdsToStreamCameraTo.size();
+    return SizeWithoutRooms + idCount * qsizetype(sizeof(qint64));
+}
+
+LongWork<UserIntercomSummariesResponse> summariesWithin(AnswerBudget* budget, qint32 requestId,
+                                                        RequestContext context)
 {
     QList<UserIntercomSummary> ofUsers;
     for (const qint64 userId :
-         context.engine()->userToRoomRelationEngine()->userIdsByMutualRooms(context.userId()))
-        ofUsers.append(context.server()->intercomSummaryManager()->userIntercomSummaryByUserId(userId));
-    return UserIntercomSummariesResponse(request.requestId(), ofUsers);
+         context.engine()->userToRoomRelationEngine()->userIdsByMutualRooms(context.userId())) {
+        const UserIntercomSummary summary =
+            context.server()->intercomSummaryManager()->userIntercomSummaryByUserId(userId);
+        if (budget->canNeverHold(sizeOf(summary)))
+            continue;
+        if (!budget->take(sizeOf(summary)))
+            break;
+        ofUsers.append(summary);
+    }
+    co_return UserIntercomSummariesResponse(requestId, ofUsers);
+}
+
+Reading<UserIntercomSummariesResponse> summaries(UserIntercomSummariesRequest request, RequestContext context)
+{
+    return withinFrame<UserIntercomSummariesResponse>(
+        context, [=](AnswerBudget* budget) { return summariesWithin(budget, request.requestId(), context); });
 }
 
 void relaySnapshot(const CameraSnapshotBroadcast& broadcast, const RequestContext& context)
