@@ -61,7 +61,7 @@ TEST_F(RoomJoinerTest, goesOnAfterAKill)
 
 TEST_F(RoomJoinerTest, copiesMembersInSlicesAsTheyAre)
 {
-    constexpr int Count = 5'000;
+    constexpr int Count = 20'000;
     const UserToRoomRelation moderator = engine.addModerator(cat, room);
     for (int i = 0; i < Count; ++i)
         engine.storage()->userToRoomRelationDao()->insertOrReplaceUserToRoomRelation(

@@ -125,7 +125,7 @@ TEST_F(Migration, everythingComesOver)
     EXPECT_THAT(v9.query("SELECT quote(FILE_PATH_NAME), STATE FROM ATTACHMENT_UPLOAD_TASK"),
                 ElementsAre("NULL|2"));
     EXPECT_THAT(v9.query("SELECT DATA_TYPE, quote(DATA) FROM LOCAL_DATA_ITEM"),
-                ElementsAre("1|X'01'", "9|X''"));
+                ElementsAre("1|X'01'", "100|X''"));
     EXPECT_THAT(v9.query("SELECT TYPE, quote(DATA) FROM SERVER_PROPERTY"), ElementsAre("99|X'ABCD'"));
 }
 

@@ -40,7 +40,7 @@ constexpr char V8Database[] = R"(
     INSERT INTO ATTACHMENT_UPLOAD_TASK VALUES (7, NULL, 2);
 
     CREATE TABLE LOCAL_DATA_ITEM (LOCAL_DATA_ITEM_ID, DATA_TYPE, DATA);
-    INSERT INTO LOCAL_DATA_ITEM VALUES (1, 1, x'01'), (2, 2, x'02'), (3, 9, x''),
+    INSERT INTO LOCAL_DATA_ITEM VALUES (1, 1, x'01'), (2, 2, x'02'), (3, 100, x''),
                                        (4, 3, x'03'), (5, 4, x'04'),
                                        (6, 5, x'05'), (7, 7, x'07');
 
