@@ -99,7 +99,7 @@ TEST_F(DeletionKeeperTest, aHistoryIsClearedOfWhatWasThereWhenTheOrderWasGiven)
 
 TEST_F(DeletionKeeperTest, aHistoryIsClearedOnceHoweverOftenThatIsOrdered)
 {
-    constexpr int OrderCount = 20;
+    constexpr int OrderCount = 60; // on a slow machine one clearing has more than 20 steps
     addThreads(RoomEngine::MessagesPerStep);
     int stepCount = 0;
     QObject::connect(engine.get(), &Engine::engineEvent, [&](const EngineEvent& event) {
