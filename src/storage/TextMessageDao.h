@@ -30,6 +30,9 @@ public:
     virtual qint64 nextTextMessageId() = 0;
     virtual void insertTextMessage(const TextMessage& message) = 0;
     virtual void updateTextMessage(const TextMessage& message) = 0;
+    // For a change of its type or of its properties, which are small where the text may be long. A failure
+    // comes with the commit.
+    virtual void updateAllButText(const TextMessage& message) { updateTextMessage(message); }
 
     // False when no row has been added, as for an id that is taken.
     virtual bool insertTextMessageIfNew(const TextMessage& message) = 0;

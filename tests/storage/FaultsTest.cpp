@@ -19,7 +19,7 @@ using testing::ElementsAre;
 namespace {
 
 // More than SQLite holds in memory: a transaction with it writes to the file before its commit.
-const QString hugeText(8'000'000, 'x');
+const QString hugeText(40'000'000, 'x');
 
 constexpr uid_t NobodyId = 65534;
 
@@ -92,6 +92,37 @@ TEST_F(Faults, afterAFullDiskUnderAReadLockTheSameFunctionReadsAndWritesAgain)
     });
     runPendingEvents();
     EXPECT_THAT(committedUsers(), ElementsAre("ann", "bob", "cy"));
+}
+
+TEST_F(Faults, whatIsWrittenOnlyWithTheCommitIsLostAndUndoneWithTheRest)
+{
+    const TextMessage stored = addMessage(storage.get(), ann, lobby, hugeText);
+    storage->commit();
+    TextMessage changed = stored;
+    changed.m_lastModifiedUtcMillis = 99;
+    const auto change = [&] {
+        storage->textMessageDao()->updateAllButText(changed);
+        addUserAndTell("lost");
+        storage->textMessageDao()->updateAllButText(changed);
+    };
+    change();
+    {
+        const FullDisk fullDisk;
+        runPendingEvents();
+    }
+    EXPECT_THAT(told, ElementsAre("not lost"));
+    EXPECT_EQ(storage->textMessageDao()->findTextMessageByTextMessageId(1), stored);
+
+    const auto failHalfWay = [&] {
+        change();
+        throw DataLayerException("here", "no");
+    };
+    EXPECT_THROW(storage->writeAllOrNothing(failHalfWay), DataLayerException);
+    EXPECT_EQ(storage->textMessageDao()->findTextMessageByTextMessageId(1), stored);
+
+    change();
+    runPendingEvents();
+    EXPECT_EQ(storage->textMessageDao()->findTextMessageByTextMessageId(1), changed);
 }
 
 TEST_F(Faults, aFullDiskAtShutdownIsLogged)

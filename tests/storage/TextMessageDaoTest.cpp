@@ -51,6 +51,26 @@ TEST_F(Messages, everyFieldIsWrittenIntoItsColumn)
                 ElementsAre("2|2|4|512|5|X'EFBBBFEFBBBFC3A90027'|7|8", "1|2|4|0|1|X''|7000|7001"));
 }
 
+TEST_F(Messages, mayBeChangedOftenBeforeTheyAreWritten)
+{
+    TextMessage changed = find(1);
+    for (const qint64 time : {8, 9}) {
+        changed.m_textMessageType = TextMessageType::Issue;
+        changed.m_properties.m_textMessageReadTimestamps.insert(time, time);
+        changed.m_lastModifiedUtcMillis = time;
+        dao()->updateAllButText(changed);
+    }
+    EXPECT_EQ(dao()->textMessageIdToLastModifiedMap(1).value(1), 9);
+    EXPECT_EQ(find(1), changed);
+
+    dao()->updateAllButText(changed);
+    dao()->deleteTextMessageByTextMessageId(6);
+    changed.m_lastModifiedUtcMillis = 10;
+    dao()->updateAllButText(changed);
+    storage.reopen();
+    EXPECT_EQ(find(1), changed);
+}
+
 TEST_F(Messages, nothingIsOverwrittenInventedOrOrphaned)
 {
     addAttachment(storage.get(), find(2));

@@ -46,7 +46,8 @@ StorageImpl::StorageImpl(const QString& databaseFilePathName, QObject* parent)
     // SQLite opens it all the same, and then every single write would fail.
     if (m_needs->m_database.isReadOnly())
         throwDataLayerException("The database file is not writable: " + databaseFilePathName);
-    m_needs->m_database.exec("PRAGMA foreign_keys = ON");
+    // The pages of the longest message have to fit, or all are written and read several times.
+    m_needs->m_database.exec("PRAGMA foreign_keys = ON; PRAGMA cache_size = -32768");
     Schema::createIfMissing(&m_needs->m_database);
 
     m_userDao = createUserDao(m_needs.get());

@@ -46,6 +46,7 @@ void TransactionAutomator::commitOrRollBack()
 {
     if (m_database->isInTransaction())
         emit m_queue.aboutToCommit();
+    writeWhatIsLate();
     if (!m_database->isInTransaction())
         return m_queue.onRolledBack(); // by SQLite itself
     try {
@@ -59,18 +60,42 @@ void TransactionAutomator::commitOrRollBack()
 
 void TransactionAutomator::rollBack()
 {
+    m_lateWrites.drop();
     m_queue.onRolledBack();
     if (m_database->isInTransaction())
         m_database->exec("ROLLBACK");
 }
 
+void TransactionAutomator::writeLater(qint64 rowId, LateWrites::Write write)
+{
+    ensureTransaction();
+    m_lateWrites.put(rowId, std::move(write));
+}
+
+void TransactionAutomator::writeWhatIsLate()
+{
+    if (m_lateWrites.isEmpty())
+        return;
+    if (!m_database->isInTransaction())
+        return m_lateWrites.drop(); // with all else that SQLite itself has rolled back
+    try {
+        m_lateWrites.writeAll();
+    } catch (const DataLayerException&) {
+        // Their clients have an answer already, which waits for the commit.
+        rollBack();
+        throw;
+    }
+}
+
 void TransactionAutomator::writeAllOrNothing(const std::function<void()>& write)
 {
     ensureTransaction();
+    writeWhatIsLate();
     const CommitQueue::Mark mark = m_queue.mark();
     m_database->exec("SAVEPOINT all_or_nothing");
     try {
         write();
+        writeWhatIsLate();
         m_database->exec("RELEASE all_or_nothing");
     } catch (...) {
         undoWrites(mark);
@@ -80,6 +105,7 @@ void TransactionAutomator::writeAllOrNothing(const std::function<void()>& write)
 
 void TransactionAutomator::undoWrites(CommitQueue::Mark since)
 {
+    m_lateWrites.drop();
     try {
         m_database->exec("ROLLBACK TO all_or_nothing; RELEASE all_or_nothing");
         m_queue.onRolledBack(since);

@@ -8,6 +8,7 @@
 #pragma once
 
 #include "common/CommitQueue.h"
+#include "storage/sqlite/LateWrites.h"
 
 #include <QBasicTimer>
 
@@ -30,6 +31,10 @@ public:
 
     void writeAllOrNothing(const std::function<void()>& write);
 
+    // If the write fails when its time has come, all of the transaction is lost.
+    void writeLater(qint64 rowId, LateWrites::Write write);
+    void writeWhatIsLate();
+
 private:
     void commitOrRollBack();
     void rollBack();
@@ -38,5 +43,6 @@ private:
 
     SQLiteDatabase* m_database;
     CommitQueue m_queue;
+    LateWrites m_lateWrites;
     QBasicTimer m_commitTimer;
 };

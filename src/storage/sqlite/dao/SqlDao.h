@@ -31,6 +31,7 @@ protected:
     template<class... Values>
     void exec(SqlLiteral sql, const Values&... values) const
     {
+        m_needs->m_transaction.writeWhatIsLate();
         m_needs->m_readLock.beforeWrite();
         m_needs->m_transaction.ensureTransaction();
         SQLiteStatementWrapper statement(m_needs->m_pool.preparedStatement(sql));

@@ -7,6 +7,35 @@
 
 namespace storage_impl {
 
+// The last of these is carried out by the commit, when the DAO may have gone.
+class UpdateOfAllButText : SqlDao
+{
+public:
+    UpdateOfAllButText(DaoImplNeeds* needs, const TextMessage& message) : SqlDao(needs), m_message(message) {}
+
+    // SQLite writes the whole row anew, into the pages that it has just freed. For a long text it would take
+    // many times as long to wipe them before.
+    void operator()() const
+    {
+        constexpr qsizetype LongText = 10'000;
+        if (m_message.m_text.size() < LongText)
+            update();
+        else
+            m_needs->m_database.withoutWiping([this] { update(); });
+    }
+
+private:
+    void update() const
+    {
+        exec("UPDATE TEXT_MESSAGE SET TEXT_MESSAGE_TYPE = ?, TEXT_MARKUP_TYPE = ?, PROPERTIES = ?, "
+             "LAST_MODIFIED_UTC_MILLIS = ? WHERE TEXT_MESSAGE_ID = ?",
+             m_message.m_textMessageType, m_message.m_textMarkupType, m_message.m_properties,
+             m_message.m_lastModifiedUtcMillis, m_message.m_textMessageId);
+    }
+
+    TextMessage m_message;
+};
+
 class TextMessageDaoImpl final : public TextMessageDao, SqlDao
 {
 public:
@@ -34,6 +63,11 @@ public:
                      "PROPERTIES = ?8, CREATED_UTC_MILLIS = ?9, LAST_MODIFIED_UTC_MILLIS = ?10 "
                      "WHERE TEXT_MESSAGE_ID = ?1",
                      message);
+    }
+
+    void updateAllButText(const TextMessage& message) override
+    {
+        m_needs->m_transaction.writeLater(message.m_textMessageId, UpdateOfAllButText(m_needs, message));
     }
 
     void deleteTextMessageByTextMessageId(qint64 textMessageId) override

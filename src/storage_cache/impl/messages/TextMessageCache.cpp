@@ -8,6 +8,12 @@ namespace storage_cache_impl {
 
 namespace {
 
+// Copies share their text, so as a rule its length does not matter.
+bool isSameText(const QString& a, const QString& b)
+{
+    return a.size() == b.size() && (a.constData() == b.constData() || a == b);
+}
+
 qsizetype limited(qsizetype count, int limit)
 {
     return limit < 0 ? count : std::min<qsizetype>(count, limit);
@@ -53,6 +59,13 @@ void TextMessageCache::updateTextMessage(const TextMessage& message)
     if (old.isNull()) {
         qCritical() << "TextMessage not found in database.";
         return;
+    }
+    if (TextMessage::isEqualByDatabaseKeysAndParent(message, old)
+        && message.m_createdUtcMillis == old.m_createdUtcMillis && isSameText(message.m_text, old.m_text)) {
+        m_dao->updateAllButText(message);
+        TextMessage stored = message;
+        stored.m_properties = TextMessageProperties::fromByteArray(message.m_properties.toByteArray());
+        return forEachCache([&](auto& cache) { cache.onUpdated(stored, old); });
     }
     m_dao->updateTextMessage(message);
     const TextMessage stored = m_dao->findTextMessageByTextMessageId(message.m_textMessageId);
