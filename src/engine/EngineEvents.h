@@ -37,8 +37,10 @@ ENGINE_EVENT(UserToRoomRelationDeletedEngineEvent, (qint64, userId), (qint64, ro
              (FlatSet<qint64>, usersToNotify));
 
 ENGINE_EVENT(TextMessagesCreatedEngineEvent, (TextMessageSet, textMessages), (bool, isNewlyCreated));
+
+// Of read marks others may hear later than the reader, who then is named here. 0 stands for everybody.
 ENGINE_EVENT(TextMessagesUpdatedEngineEvent, (TextMessageSet, textMessages),
-             (TextMessageSet, oldTextMessages));
+             (TextMessageSet, oldTextMessages), (qint64, onlyForUserId, .isHidden = true));
 ENGINE_EVENT(TextMessagesMarkedAsReadEngineEvent, (qint64, userId, .isHidden = true));
 ENGINE_EVENT(TextMessageDeletedEngineEvent, (TextMessage, textMessage, .isHidden = true));
 

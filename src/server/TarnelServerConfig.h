@@ -12,7 +12,6 @@ struct ServerDelays
     int unboundSessionMs = 60'000;
     int dataSyncMs = 100;
     int longestDataSyncMs = 5000;
-    int joinedReadMarksMs = 150;
     int sessionSaveMs = 60'000;
     int udpCryptKeyMs = 3'600'000;
     int certificateCheckMs = 5000;

@@ -23,7 +23,8 @@ constexpr int MaxAttachmentsDeletedSingly = 100;
 TextMessageEngine::TextMessageEngine(const EngineContext& context)
     : SubEngine(context),
       m_loadingOfRooms(std::make_unique<SharedPreparation>(
-          context.longWork, [messages = m_storage->textMessageDao()] { return messages->preloadRooms(); }))
+          context.longWork, [messages = m_storage->textMessageDao()] { return messages->preloadRooms(); })),
+      m_readMarkNews(context)
 {
 }
 
@@ -75,7 +76,8 @@ bool TextMessageEngine::updateTextMessage(const TextMessage& message)
         deleteTextMessageByTextMessageId(message.m_textMessageId);
         insert(message);
     }
-    announce(TextMessagesUpdatedEngineEvent(TextMessageSet(message), TextMessageSet(stored)));
+    announce(
+        TextMessagesUpdatedEngineEvent(TextMessageSet(message), TextMessageSet(stored), /*onlyForUserId=*/0));
     return true;
 }
 
@@ -168,7 +170,7 @@ void TextMessageEngine::setTextMessageReadTimestamps(qint64 readerUserId,
     }
 
     if (!messages.isEmpty())
-        announce(TextMessagesUpdatedEngineEvent(messages, oldMessages));
+        m_readMarkNews.tell(messages, oldMessages, readerUserId);
 }
 
 void TextMessageEngine::markAsReadTextMessagesByTextMessageIds(const FlatSet<qint64>& textMessageIds,

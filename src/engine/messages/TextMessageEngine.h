@@ -2,7 +2,7 @@
 // reads in TextMessageEngineReads.cpp.
 #pragma once
 
-#include "engine/SubEngine.h"
+#include "engine/messages/ReadMarkNews.h"
 #include "model/messages/DiscussionChart.h"
 #include "model/messages/IssueChart.h"
 #include "model/messages/IssueFilter.h"
@@ -48,6 +48,8 @@ public:
 
     // Skips the messages that do not exist or are not in the reader's rooms. One event holds all others.
     void setTextMessageReadTimestamps(qint64 readerUserId, const QMap<qint64, qint64>& readUtcMillisById);
+
+    ReadMarkNews* readMarkNews() { return &m_readMarkNews; }
 
     // These two leave the last-modified times alone, so clients do not learn of the marks.
     void markAsReadTextMessagesByTextMessageIds(const FlatSet<qint64>& textMessageIds, qint64 readerUserId);
@@ -114,4 +116,5 @@ private:
     void countAuthorsChanged(const TextMessage& message);
 
     const std::unique_ptr<SharedPreparation> m_loadingOfRooms;
+    ReadMarkNews m_readMarkNews;
 };

@@ -72,6 +72,8 @@ public:
 
     JsonEventFactory::TextsByUserId takeTexts() { return std::move(m_texts); }
 
+    void onlyFor(qint64 userId) { m_listenerIds = m_listenerIds.intersected({userId}); }
+
     void add(const JsonEvent& event, const FlatSet<qint64>& userIds);
     void addRoom(JsonEventType type, qint64 roomId);
     void addChangedMessages(JsonEventType type, const TextMessageSet& messages);
@@ -84,7 +86,7 @@ private:
     QJsonObject jsonOf(const TextMessage& message) const;
     FlatSet<qint64> listenersIn(qint64 roomId);
 
-    const FlatSet<qint64>& m_listenerIds;
+    FlatSet<qint64> m_listenerIds;
     const Engine* const m_engine;
     QHash<qint64, FlatSet<qint64>> m_listenersByRoomId;
     JsonEventFactory::TextsByUserId m_texts;
@@ -262,6 +264,8 @@ JsonEventFactory::TextsByUserId JsonEventFactory::createFrom(const EngineEvent& 
             announcement.addChangedMessages(JsonEventType::TextMessagesCreated, event.textMessages());
         },
         [&](const TextMessagesUpdatedEngineEvent& event) {
+            if (event.onlyForUserId())
+                announcement.onlyFor(event.onlyForUserId());
             announcement.addChangedMessages(JsonEventType::TextMessagesUpdated, event.textMessages());
         },
         [&](const TextMessageDeletedEngineEvent& event) {

@@ -1,14 +1,11 @@
 #include "server/fan_out/DeletedMessagesSender.h"
 
 #include "client_server_protocol/messages/TextMessages.h"
-#include "server/fan_out/ReadMarkJoiner.h"
 #include "server/sessions/ConnectionSelector.h"
 
-DeletedMessagesSender::DeletedMessagesSender(CommitQueue* commitQueue, const ConnectionSelector* select,
-                                             ReadMarkJoiner* readMarks)
+DeletedMessagesSender::DeletedMessagesSender(CommitQueue* commitQueue, const ConnectionSelector* select)
     : m_commitQueue(commitQueue),
-      m_select(select),
-      m_readMarks(readMarks)
+      m_select(select)
 {
 }
 
@@ -34,8 +31,6 @@ void DeletedMessagesSender::sendEvents(const Series& series)
         if (connection)
             receivers.append(connection);
     }
-    for (const qint64 id : series.m_textMessageIds) {
-        m_readMarks->flush(id);
+    for (const qint64 id : series.m_textMessageIds)
         receivers.sendToEach(client_server_protocol::TextMessageDeletedEvent(id));
-    }
 }

@@ -8,14 +8,12 @@
 #include <memory>
 
 class ConnectionSelector;
-class ReadMarkJoiner;
 class TcpConnection;
 
 class DeletedMessagesSender : public QObject
 {
 public:
-    DeletedMessagesSender(CommitQueue* commitQueue, const ConnectionSelector* select,
-                          ReadMarkJoiner* readMarks);
+    DeletedMessagesSender(CommitQueue* commitQueue, const ConnectionSelector* select);
 
     void send(qint64 roomId, qint64 textMessageId);
 
@@ -32,6 +30,5 @@ private:
 
     CommitQueue* const m_commitQueue;
     const ConnectionSelector* const m_select;
-    ReadMarkJoiner* const m_readMarks;
     std::weak_ptr<Series> m_lastSeries; // the commit queue owns it
 };

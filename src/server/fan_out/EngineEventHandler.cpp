@@ -23,6 +23,8 @@ namespace {
 constexpr qint64 PictureBytesPerSecond = 128 * 1024;
 constexpr qint64 LongestWayOfPicturesMs = 10'000;
 
+constexpr qint64 EverybodyInTheRoom = 0;
+
 // Clients are told "no picture" by an empty one.
 template<class Picture>
 Picture orEmptyPicture(const Picture& picture, qint64 ownerId)
@@ -41,8 +43,7 @@ EngineEventHandler::EngineEventHandler(const ServerDelays& delays, const Engine*
       m_sessions(sessions),
       m_select(select),
       m_dataSync(delays, engine, select),
-      m_readMarks(delays.joinedReadMarksMs, engine->commitQueue(), select),
-      m_deletedMessages(engine->commitQueue(), select, &m_readMarks),
+      m_deletedMessages(engine->commitQueue(), select),
       m_serverPropertyHandler(sessions, select)
 {
     connect(m_engine, &Engine::engineEvent, this, &EngineEventHandler::onEngineEvent);
@@ -50,8 +51,6 @@ EngineEventHandler::EngineEventHandler(const ServerDelays& delays, const Engine*
 
 void EngineEventHandler::onEngineEvent(const EngineEvent& event)
 {
-    flushReadMarksBefore(event);
-
     // clang-format off
     visit(event,
         [this](const UserCreatedEngineEvent& e)               { handleCreatedUser(e.userId()); },
@@ -72,12 +71,10 @@ void EngineEventHandler::onEngineEvent(const EngineEvent& event)
         [this](const UserToRoomRelationDeletedEngineEvent& e) { m_dataSync.sendToUsers(e.usersToNotify()); },
 
         [this](const TextMessagesCreatedEngineEvent& e) {
-            for (const TextMessage& message : e.textMessages())
-                sendToEveryConnectionIn(message.m_roomId, TextMessageCreatedEvent(message));
+            sendEach<TextMessageCreatedEvent>(e.textMessages(), EverybodyInTheRoom);
         },
         [this](const TextMessagesUpdatedEngineEvent& e) {
-            for (const TextMessage& message : e.textMessages())
-                handleUpdatedTextMessage(message, e.oldTextMessages().find(message.m_textMessageId));
+            sendEach<TextMessageChangedEvent>(e.textMessages(), e.onlyForUserId());
         },
         [this](const TextMessageDeletedEngineEvent& e) {
             m_deletedMessages.send(e.textMessage().m_roomId, e.textMessage().m_textMessageId);
@@ -92,20 +89,6 @@ void EngineEventHandler::onEngineEvent(const EngineEvent& event)
         [this](const AttachmentDeletedEngineEvent& e)         { handleDeletedAttachment(e); },
 
         [this](const ServerPropertyChangedEngineEvent& e)     { m_serverPropertyHandler.handle(e); });
-    // clang-format on
-}
-
-// Read marks that are held back go out before other news of their message: behind its deletion, they would
-// bring it back.
-void EngineEventHandler::flushReadMarksBefore(const EngineEvent& event)
-{
-    // clang-format off
-    visit(event,
-        [this](const AttachmentCreatedEngineEvent& e)  { m_readMarks.flush(e.attachment().m_textMessageId); },
-        [this](const AttachmentUpdatedEngineEvent& e)  { m_readMarks.flush(e.attachment().m_textMessageId); },
-        [this](const AttachmentDeletedEngineEvent& e)  { m_readMarks.flush(e.textMessageId()); },
-        [this](const ChatHistoryClearedEngineEvent&)   { m_readMarks.flushAll(); },
-        [this](const UserDeletedEngineEvent&)          { m_readMarks.flushAll(); });
     // clang-format on
 }
 
@@ -139,12 +122,19 @@ void EngineEventHandler::handleUpdatedUser(const UserUpdatedEngineEvent& event)
     m_dataSync.sendToUsers(userIds);
 }
 
-void EngineEventHandler::handleUpdatedTextMessage(const TextMessage& message, const TextMessage& old)
+// Most sets are of one room, whose connections are looked up once.
+template<class Event>
+void EngineEventHandler::sendEach(const TextMessageSet& messages, qint64 onlyForUserId)
 {
-    if (m_readMarks.take(message, old))
-        return;
-    m_readMarks.flush(message.m_textMessageId);
-    sendToEveryConnectionIn(message.m_roomId, TextMessageChangedEvent(message));
+    QHash<qint64, TcpConnectionList> receiversByRoomId;
+    for (const TextMessage& message : messages) {
+        auto receivers = receiversByRoomId.constFind(message.m_roomId);
+        if (receivers == receiversByRoomId.cend())
+            receivers = receiversByRoomId.insert(
+                message.m_roomId, onlyForUserId ? m_select->connectionsByUserId(onlyForUserId)
+                                                : m_select->connectionsByRoomId(message.m_roomId));
+        receivers->sendToEach(Event(message), IfWritesLost::Drop);
+    }
 }
 
 void EngineEventHandler::handleUpdatedAttachment(const Attachment& attachment, const Attachment& old)

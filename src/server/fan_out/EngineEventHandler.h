@@ -6,13 +6,13 @@
 
 #include "server/fan_out/DataSyncRequiredEventSender.h"
 #include "server/fan_out/DeletedMessagesSender.h"
-#include "server/fan_out/ReadMarkJoiner.h"
 #include "server/fan_out/ServerPropertyChangedEngineEventHandler.h"
 #include "server/sessions/ConnectionSelector.h"
 
 class AttachmentDeletedEngineEvent;
 class Engine;
 class EngineEvent;
+class TextMessageSet;
 class UserUpdatedEngineEvent;
 struct Attachment;
 struct TextMessage;
@@ -25,11 +25,11 @@ public:
 
 private:
     void onEngineEvent(const EngineEvent& event);
-    void flushReadMarksBefore(const EngineEvent& event);
 
     void handleCreatedUser(qint64 userId);
     void handleUpdatedUser(const UserUpdatedEngineEvent& event);
-    void handleUpdatedTextMessage(const TextMessage& message, const TextMessage& old);
+    template<class Event>
+    void sendEach(const TextMessageSet& messages, qint64 onlyForUserId);
     void handleUpdatedAttachment(const Attachment& attachment, const Attachment& old);
     void handleDeletedAttachment(const AttachmentDeletedEngineEvent& event);
     void sendUserPictureChangedEvent(qint64 userId);
@@ -47,7 +47,6 @@ private:
     const UserSessionPool* const m_sessions;
     const ConnectionSelector* const m_select;
     DataSyncRequiredEventSender m_dataSync;
-    ReadMarkJoiner m_readMarks;
     DeletedMessagesSender m_deletedMessages;
     const ServerPropertyChangedEngineEventHandler m_serverPropertyHandler;
     QDeadlineTimer m_arrivalOfPictures; // of all so far, at a client on an ordinary line

@@ -70,13 +70,12 @@ TcpConnectionList ConnectionSelector::connectionsOfObservingUsers(qint64 userId)
     return connectionsByUserIds(m_engine->userEngine()->usersToNotifyAboutUserEvent(userId));
 }
 
-bool ConnectionSelector::hasMoreConnectedMembersThan(qsizetype count, qint64 roomId) const
+qsizetype ConnectionSelector::listenerCount(qint64 roomId) const
 {
-    for (const qint64 userId : m_sessions->memberIdsToAsk(roomId)) {
-        if (!connectionsByUserId(userId).isEmpty() && --count < 0)
-            return true;
-    }
-    return false;
+    qsizetype count = 0;
+    for (const UserSession* session : m_sessions->userSessionsByUserIds(m_sessions->memberIdsToAsk(roomId)))
+        count += session->webSocketCount() + (session->connection() ? 1 : 0);
+    return count;
 }
 
 // Asked to save time at the start, when all saved sessions come back before there is a connection. Each is

@@ -40,7 +40,8 @@ public:
     // Those, and the administrators.
     TcpConnectionList connectionsOfObservingUsers(qint64 userId) const;
 
-    bool hasMoreConnectedMembersThan(qsizetype count, qint64 roomId) const;
+    // All connections that hear of the room's messages, those of browsers among them.
+    qsizetype listenerCount(qint64 roomId) const;
 
 private:
     bool isNobodyConnected() const;

@@ -38,6 +38,7 @@ public:
     // A browser hears of events over a connection of another kind. Until it is destroyed the session is in
     // use.
     void addWebSocket(const QObject* webSocket);
+    int webSocketCount() const { return m_webSocketCount; }
     bool isInUse() const { return m_webSocketCount > 0 || connection(); }
 
     // Both delete its saved form at once, and may throw. The session itself goes when control returns to the
