@@ -46,6 +46,11 @@ void TcpConnection::setUserSessionId(const QByteArray& userSessionId)
     }
 }
 
+void TcpConnection::setAccount(const LongWorkScheduler::Account& account)
+{
+    m_socketWorker->lane()->setAccount(account);
+}
+
 void TcpConnection::clearUserSessionId()
 {
     m_pool->forgetBinding(this);

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "client_server_protocol/OutgoingMessage.h"
+#include "tasks/LongWorkScheduler.h"
 
 #include <QHostAddress>
 #include <QObject>
@@ -41,6 +42,12 @@ public:
     // Empty until the connection is bound to a session, which happens once: further attempts are only logged.
     const QByteArray& userSessionId() const { return m_userSessionId; }
     void setUserSessionId(const QByteArray& userSessionId);
+
+    // Whoever is heard in his turn has the time for it from this account.
+    void setAccount(const LongWorkScheduler::Account& account);
+
+    // Then nobody will get an answer, though what he has sent before is still coming.
+    bool hasClientLeft() const { return m_hasClientLeft; }
 
     // Takes the binding back, for a login that could not be saved.
     void clearUserSessionId();
@@ -86,5 +93,6 @@ private:
     int m_clientProtocolVersion = -1;
     bool m_readsCompressed = false;
     QByteArray m_userSessionId;
+    bool m_hasClientLeft = false;
     TcpSocketWorker* m_socketWorker = nullptr;
 };

@@ -6,9 +6,10 @@
 
 #include <QSslSocket>
 
-TcpConnectionPool::TcpConnectionPool(CommitQueue* commitQueue, QObject* parent)
+TcpConnectionPool::TcpConnectionPool(CommitQueue* commitQueue, LongWorkScheduler* turns, QObject* parent)
     : QObject(parent),
       m_commitQueue(commitQueue),
+      m_turns(turns),
       m_strangerMemory(std::make_unique<StrangerMemory>()),
       m_decoder(std::make_unique<MessageDecoder>()),
       m_encoder(std::make_unique<MessageEncoder>()),
@@ -27,8 +28,8 @@ void TcpConnectionPool::createConnection(QSslSocket* socket)
 {
     auto* connection = new TcpConnection(socket->peerAddress(), this);
     connection->m_socketWorker =
-        new TcpSocketWorker(socket, connection, m_threads->nextThread(), m_decoder.get(), m_encoder.get(),
-                            m_strangerMemory.get(), m_timeouts);
+        new TcpSocketWorker(socket, connection, m_threads->nextThread(), m_turns, m_decoder.get(),
+                            m_encoder.get(), m_strangerMemory.get(), m_timeouts);
     m_connectionsByConnectionId.insert(connection->connectionId(), connection);
 
     connect(connection, &TcpConnection::networkMessage, this, &TcpConnectionPool::networkMessage);

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "network/TcpConnectionList.h"
+#include "tasks/LongWorkScheduler.h"
 
 #include <QHash>
 
@@ -27,7 +28,7 @@ class TcpConnectionPool : public QObject
     Q_OBJECT
 
 public:
-    explicit TcpConnectionPool(CommitQueue* commitQueue, QObject* parent = nullptr);
+    TcpConnectionPool(CommitQueue* commitQueue, LongWorkScheduler* turns, QObject* parent = nullptr);
 
     // The connections that are left go without a signal, and without waiting for clients that do not read.
     ~TcpConnectionPool() override;
@@ -66,6 +67,7 @@ private:
     void onConnectionIsAboutToBeDestroyed(TcpConnection* connection);
 
     CommitQueue* const m_commitQueue;
+    LongWorkScheduler* const m_turns;
     QHash<QByteArray, TcpConnection*> m_connectionsByConnectionId;
     QHash<QByteArray, TcpConnectionList> m_connectionsByUserSessionId;
     TcpConnectionTimeouts m_timeouts;

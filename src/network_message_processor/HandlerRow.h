@@ -11,6 +11,7 @@
 //     Response handler(const Request&, const RequestContext&);
 //         A few milliseconds, whatever is asked for.
 //     Reading<Response> handler(Request, RequestContext);
+//     Prompt<Response> handler(Request, RequestContext);
 //     Writing<Response> handler(Request, RequestContext);
 //         As long as it likes: it gives way to others. See LongRequest.h.
 //     void handler(const Request&, const RequestContext&, Reply<Response>);

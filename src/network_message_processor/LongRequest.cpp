@@ -45,7 +45,9 @@ void LongRequest::refuse(const Permission& permission) const
 
 void LongRequest::run(LongWork<> answering, LongWorkRun::Pace pace) const
 {
-    const bool endsWithClient = pace == LongWorkRun::Pace::Reading;
+    const bool endsWithClient = pace != LongWorkRun::Pace::Writing;
+    if (endsWithClient && m_context.hasClientLeft())
+        return;
     const auto mayGoOn = [request = *this, endsWithClient] {
         const RequestContext& context = request.m_context;
         if (endsWithClient && context.hasClientLeft())
@@ -64,6 +66,9 @@ void LongRequest::run(LongWork<> answering, LongWorkRun::Pace pace) const
             return connection->holdBackMessages();
         return std::make_shared<WorkAside>(connection);
     };
-    m_context.engine()->longWork()->start(std::move(answering),
-                                          {.m_pace = pace, .m_mayGoOn = mayGoOn, .m_holdBack = holdBack});
+    LongWorkScheduler* turns = m_context.engine()->longWork();
+    turns->start(std::move(answering), {.m_pace = pace,
+                                        .m_mayGoOn = mayGoOn,
+                                        .m_holdBack = holdBack,
+                                        .m_account = turns->accountOf(m_context.userId())});
 }

@@ -40,6 +40,10 @@ public:
 template<class R>
 using Reading = RequestWork<R, LongWorkRun::Pace::Reading>;
 
+// The same, for what others are to hear of in this moment: it begins at once, whoever else is reading.
+template<class R>
+using Prompt = RequestWork<R, LongWorkRun::Pace::Prompt>;
+
 // Goes on to its end. The requester may send other messages meanwhile.
 template<class R>
 using Writing = RequestWork<R, LongWorkRun::Pace::Writing>;

@@ -27,6 +27,11 @@ void RequestContext::setClient(const QObject* client)
     m_hasClient = client != nullptr;
 }
 
+bool RequestContext::hasClientLeft() const
+{
+    return (m_hasClient && !m_client) || (m_connection && m_connection->hasClientLeft());
+}
+
 Engine* RequestContext::engine() const
 {
     return m_server->engine();

@@ -44,7 +44,7 @@ public:
     TcpConnection* findRequesterConnection() const;
     const QObject* findClient() const { return m_client; }
 
-    bool hasClientLeft() const { return m_hasClient && !m_client; }
+    bool hasClientLeft() const;
 
     // For events beside the response. Without a connection nothing happens.
     void sendToRequester(const client_server_protocol::NetworkMessage& message) const;

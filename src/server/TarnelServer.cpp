@@ -3,6 +3,7 @@
 #include "client_server_protocol/messages/Connection.h"
 #include "directory_sync/DirectoryServerSynchronizer.h"
 #include "engine/Engine.h"
+#include "engine/messages/TextMessageEngine.h"
 #include "network/TcpConnectionPool.h"
 #include "network/TcpListener.h"
 #include "network/udp/UdpDatagramProcessor.h"
@@ -28,7 +29,7 @@ TarnelServer::TarnelServer(const TarnelServerConfig& config, Engine* engine, QOb
       m_config(config),
       m_engine(engine),
       m_udpDatagramProcessor(std::make_unique<UdpDatagramProcessor>()),
-      m_tcpConnectionPool(std::make_unique<TcpConnectionPool>(engine->commitQueue())),
+      m_tcpConnectionPool(std::make_unique<TcpConnectionPool>(engine->commitQueue(), engine->longWork())),
       m_userSessionPool(std::make_unique<UserSessionPool>(&m_config, engine, tcpConnectionPool())),
       m_connectionSelector(
           std::make_unique<ConnectionSelector>(engine, userSessionPool(), tcpConnectionPool()))
@@ -36,6 +37,9 @@ TarnelServer::TarnelServer(const TarnelServerConfig& config, Engine* engine, QOb
     const TcpConnectionPool* connections = tcpConnectionPool();
     UserSessionPool* sessions = userSessionPool();
     const ConnectionSelector* select = connectionSelector();
+
+    engine->textMessageEngine()->readMarkNews()->countListenersBy(
+        [select](qint64 roomId) { return select->listenerCount(roomId); });
 
     m_healthProbe =
         new TarnelServerHealthProbe(engine->databaseFilePathName(), config.m_attachmentsDir, this);
@@ -67,7 +71,10 @@ TarnelServer::TarnelServer(const TarnelServerConfig& config, Engine* engine, QOb
             &TarnelServer::restartTcpUdpListeners);
 }
 
-TarnelServer::~TarnelServer() = default;
+TarnelServer::~TarnelServer()
+{
+    m_engine->textMessageEngine()->readMarkNews()->countListenersBy([](qint64) { return 0; });
+}
 
 HostPort TarnelServer::currentlyListeningHostPort() const
 {

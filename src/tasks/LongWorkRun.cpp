@@ -20,14 +20,13 @@ bool LongWorkRun::wait(std::coroutine_handle<> next, Until until, int pauseMs)
     if (isNeedless)
         return false;
 
-    const bool isReading = m_terms.m_pace == Pace::Reading;
-    stopHere(next, isReading ? Requester::Waits : Requester::GoesOn);
+    stopHere(next, isReading() ? Requester::Waits : Requester::GoesOn);
     const auto goOn = [run = shared_from_this()] {
         run->m_scheduler->add(run, LongWorkScheduler::Place::Last);
     };
     if (until == Until::PauseHasEnded) {
         QTimer::singleShot(pauseMs, m_scheduler, goOn);
-    } else if (isReading && until != Until::Committed) {
+    } else if (isReading() && until != Until::Committed) {
         goOn();
     } else {
         commitQueue->afterCommit(m_scheduler, goOn, /*ifLost=*/goOn);
@@ -69,18 +68,24 @@ bool LongWorkRun::mayGoOn() const
     return !m_terms.m_mayGoOn || m_terms.m_mayGoOn();
 }
 
+// Until then the requester waits as well: what he asks after a change must show the change, as far as that is
+// made in one slice.
 void LongWorkRun::waitToBegin()
 {
     m_hasWaitedToBegin = true;
-    wait(m_next, Until::NextTurn, /*pauseMs=*/0);
+    stopHere(m_next, Requester::Waits);
+    m_scheduler->add(shared_from_this(), LongWorkScheduler::Place::Last);
 }
 
 void LongWorkRun::takeTurn(QDeadlineTimer endOfSlice)
 {
     m_endOfSlice = endOfSlice;
     m_isWaiting = false;
-    if (std::exchange(m_hasWaitedToBegin, false) && !mayGoOn())
-        return;
+    if (std::exchange(m_hasWaitedToBegin, false)) {
+        m_areWritesLost = false; // none were its own
+        if (!mayGoOn())
+            return;
+    }
 
     // One function after the other, since the compiler does not always turn the call of the next into a jump:
     // a loop over functions that end at once would fill the stack.

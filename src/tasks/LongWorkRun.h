@@ -15,6 +15,7 @@
 template<class T>
 class LongWork;
 class LongWorkScheduler;
+class TimeAccount;
 
 // Thrown into a work that may not go on.
 struct LongWorkStopped
@@ -33,6 +34,7 @@ class LongWorkRun : public std::enable_shared_from_this<LongWorkRun>
 public:
     enum class Pace {
         Reading, // all such works share a few milliseconds of each pass of the event loop
+        Prompt,  // the same, but the first slice waits for nobody
         Writing, // they share more, but each has one slice in a pass, and waits for its writes in between
     };
 
@@ -45,6 +47,7 @@ public:
         Pace m_pace = Pace::Writing;
         std::function<bool()> m_mayGoOn = {}; // asked after each wait
         std::function<std::shared_ptr<void>(Requester)> m_holdBack = {};
+        std::shared_ptr<TimeAccount> m_account = {}; // of whoever has asked for it, if anybody has
     };
 
     enum class Until { TimeIsNeeded, NextTurn, Committed, PauseHasEnded };
@@ -68,6 +71,7 @@ private:
     // Goes on until it has to wait, or until all is done.
     void takeTurn(QDeadlineTimer endOfSlice);
     void stopHere(std::coroutine_handle<> next, Requester requester);
+    bool isReading() const { return m_terms.m_pace != Pace::Writing; }
     bool mayGoOn() const;
     void holdBack(Requester requester);
 

@@ -1,13 +1,19 @@
-// Gives long work its turns, so that others are served in between.
+// Hands out the turns of the main thread, to ordinary requests and to long work alike. Whoever asks for
+// little passes by: he never waits for what others have used up.
 //
-//     engine->longWork()->start(clearHistory(roomId), {.m_pace = LongWorkRun::Pace::Writing});
+//     scheduler->takeTurn(account, [=](QDeadlineTimer) { answer(request); });
+//     scheduler->start(clearHistory(roomId), {.m_pace = LongWorkRun::Pace::Writing});
+//
+// A pass is one round of the event loop. All that is written in it has one commit.
 #pragma once
 
 #include "tasks/LongWork.h"
+#include "tasks/TimeAccount.h"
 
+#include <QHash>
 #include <QTimer>
 
-#include <deque>
+#include <map>
 
 class CommitQueue;
 
@@ -15,9 +21,10 @@ class LongWorkScheduler : public QObject
 {
 public:
     using Run = std::shared_ptr<LongWorkRun>;
+    using Account = std::shared_ptr<TimeAccount>;
 
-    // The longest slice, unless a single step takes longer. Each slice of a writer ends with a commit, so
-    // with shorter ones he would mostly wait for the disk.
+    // What all turns of a pass may take together, those that only read apart from the others. A single step
+    // can exceed it. A pass with writes ends in a commit, so with less they would mostly wait for the disk.
     static constexpr int ReadingMs = 5;
     static constexpr int WritingMs = 40;
 
@@ -26,26 +33,53 @@ public:
                                std::function<void(const std::function<void()>&)> readUnderOneLock = {});
     ~LongWorkScheduler() override;
 
-    // The work begins within this call, unless it only reads and others are waiting to read. An exception
-    // that ends it in its first turn leaves this call, and later the event loop.
+    // One for all connections and requests of a user. Without a user it is a new one.
+    Account accountOf(qint64 userId);
+
+    // The turn begins within this call, unless its account is in debt or the time for newcomers is used up.
+    // Whoever had to wait may do more in his turn than one thing, until the time that it is given has passed.
+    using Turn = std::function<void(QDeadlineTimer end)>;
+    void takeTurn(const Account& account, Turn turn);
+
+    // The work begins within this call if there is time left. An exception that ends it in its first slice
+    // leaves this call, and later the event loop.
     void start(LongWork<void> work, LongWorkRun::Terms terms);
 
 private:
     friend class LongWorkRun;
 
+    struct Waiting
+    {
+        Account m_account; // may be null
+        Turn m_turn;
+    };
+
+    // What a kind of turn may take in a pass, and who waits for one.
+    struct Budget
+    {
+        bool isUsedUp() const { return m_usedNanoseconds >= m_nanoseconds; }
+
+        const qint64 m_nanoseconds;
+        qint64 m_usedNanoseconds = 0;
+        std::multimap<qint64, Waiting> m_queue = {}; // by their places
+    };
+
     // Who has got what he waited for is nearly done, and holds it in memory: he comes first.
     enum class Place { First, Last };
 
     void add(const Run& run, Place place);
+    void add(Budget* budget, Place place, Waiting waiting);
+    Budget* budgetOf(const Run& run);
+    Waiting nextTurnOf(const Run& run);
     void onPass();
-    bool mayRead() const;
-    void read(const Run& run);
-    static Run takeFirst(std::deque<Run>& queue);
+    void takeFirst(Budget* budget);
+    void take(const Waiting& next, Budget* budget);
 
     CommitQueue* const m_commitQueue;
     const std::function<void(const std::function<void()>&)> m_readUnderOneLock;
-    std::deque<Run> m_readers;
-    std::deque<Run> m_writers;
-    QTimer m_nextPass;               // repeats while anybody waits
-    qint64 m_readingNanoseconds = 0; // since it last fired
+    QHash<qint64, Account> m_accountByUserId;
+    Budget m_reading{ReadingMs * 1'000'000};
+    Budget m_writing{WritingMs * 1'000'000};
+    QTimer m_nextPass;             // repeats while anybody waits
+    qint64 m_innerNanoseconds = 0; // of the turns that have begun within the present one
 };

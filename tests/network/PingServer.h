@@ -28,7 +28,8 @@ protected:
     TestClient::Messages m_otherMessages;
     int m_pingCount = 0;
     CommitQueue m_commitQueue;
-    std::unique_ptr<TcpConnectionPool> m_pool = std::make_unique<TcpConnectionPool>(&m_commitQueue);
+    LongWorkScheduler m_turns{&m_commitQueue};
+    std::unique_ptr<TcpConnectionPool> m_pool = std::make_unique<TcpConnectionPool>(&m_commitQueue, &m_turns);
     TcpListener m_listener{HostPort("127.0.0.1", 0), TestCertificate().toSslCertificate()};
 
 private:

@@ -1,13 +1,31 @@
 #include "network/impl/RequestLane.h"
 
+#include "common/CommitQueue.h"
 #include "support/Test.h"
 #include "support/Wait.h"
 
-TEST(RequestLane, restsAfterWorkAsideUntilItsAnswerIsEncoded)
+#include <QThread>
+
+namespace {
+
+struct RequestLaneTest : testing::Test
 {
-    Mailbox mailbox;
+    std::shared_ptr<RequestLane> makeLane(Mailbox::Task onBreak = [] {})
+    {
+        return std::make_shared<RequestLane>(&m_mailbox, &m_turns, std::move(onBreak));
+    }
+
+    CommitQueue m_commitQueue;
+    LongWorkScheduler m_turns{&m_commitQueue};
+    Mailbox m_mailbox;
+};
+
+} // namespace
+
+TEST_F(RequestLaneTest, restsAfterWorkAsideUntilItsAnswerIsEncoded)
+{
     bool isOnBreak = false;
-    const auto lane = std::make_shared<RequestLane>(&mailbox, [&] { isOnBreak = true; });
+    const auto lane = makeLane([&] { isOnBreak = true; });
     lane->beginWorkAside();
     lane->endWorkAside();
 
@@ -22,12 +40,11 @@ TEST(RequestLane, restsAfterWorkAsideUntilItsAnswerIsEncoded)
     EXPECT_TRUE(waitUntil([&] { return doneCount == 2; }));
 }
 
-TEST(RequestLane, doesWhatNobodyWaitsForBeforeTheNextTaskOfAnyLane)
+TEST_F(RequestLaneTest, doesWhatNobodyWaitsForBeforeTheNextTaskOfAnyLane)
 {
-    Mailbox mailbox;
     QString order;
-    const auto quiet = std::make_shared<RequestLane>(&mailbox, [] {});
-    const auto other = std::make_shared<RequestLane>(&mailbox, [] {});
+    const auto quiet = makeLane();
+    const auto other = makeLane();
 
     quiet->postUnhurried([&] { order += "a "; });
     quiet->postUnhurried([&] { order += "b "; });
@@ -41,4 +58,30 @@ TEST(RequestLane, doesWhatNobodyWaitsForBeforeTheNextTaskOfAnyLane)
     quiet->postUnhurried([&] { order += "d "; });
     other->post([&] { order += "e "; });
     EXPECT_TRUE(waitUntil([&] { return order == "a b c d e "; })) << order.toStdString();
+}
+
+// Whoever has had much done waits for the others. He too has his turn, and his tasks keep their order.
+TEST_F(RequestLaneTest, letsThoseWhoAskForLittlePassThoseWhoAskForMuch)
+{
+    const LongWorkScheduler::Account account = m_turns.accountOf(1);
+    QString order;
+    QList<std::shared_ptr<RequestLane>> hisLanes;
+    for (int i = 0; i < 3; ++i) {
+        const auto lane = makeLane([&order] { order += "break "; });
+        lane->setAccount(account);
+        lane->post([&] {
+            QThread::msleep(LongWorkScheduler::WritingMs);
+            order += "much ";
+        });
+        lane->post([&] { order += "next "; });
+        hisLanes.append(lane);
+    }
+    runPendingEvents();
+    makeLane()->post([&] { order += "little "; });
+    EXPECT_TRUE(waitUntil([&] { return order.count("much") == 3; }));
+    EXPECT_LT(order.indexOf("little"), order.lastIndexOf("much")) << order.toStdString();
+
+    for (const auto& lane : hisLanes)
+        lane->endBreak();
+    EXPECT_TRUE(waitUntil([&] { return order.count("next") == 3; })) << order.toStdString();
 }

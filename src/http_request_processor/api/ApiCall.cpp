@@ -114,6 +114,13 @@ void ApiCall::run(const Step<>& step) const
     catchDatabaseFailure(engine(), [&] { engine()->readUnderOneLock(runStep); });
 }
 
+void ApiCall::runInTurn(Step<> step) const
+{
+    LongWorkScheduler* turns = engine()->longWork();
+    turns->takeTurn(turns->accountOf(requesterUserId()),
+                    [call = *this, step = std::move(step)](QDeadlineTimer) { call.run(step); });
+}
+
 void ApiCall::runLater(Step<> step) const
 {
     QTimer::singleShot(0, context(), [call = *this, step = std::move(step)] { call.run(step); });
@@ -122,6 +129,8 @@ void ApiCall::runLater(Step<> step) const
 void ApiCall::runInSlices(LongWork<> work) const
 {
     const auto isWaitedFor = [call = *this] { return call.m_state->m_context && !call.response()->isSent(); };
-    engine()->longWork()->start(std::move(work),
-                                {.m_pace = LongWorkRun::Pace::Reading, .m_mayGoOn = isWaitedFor});
+    LongWorkScheduler* turns = engine()->longWork();
+    turns->start(std::move(work), {.m_pace = LongWorkRun::Pace::Reading,
+                                   .m_mayGoOn = isWaitedFor,
+                                   .m_account = turns->accountOf(requesterUserId())});
 }

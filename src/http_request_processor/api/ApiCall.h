@@ -72,12 +72,14 @@ public:
     {
         runOnPool(context(), std::move(work), [self = *this, then](const std::optional<Result>& result) {
             if (result)
-                self.run([&](const ApiCall& call) { then(call, *result); });
+                self.runInTurn([then, value = *result](const ApiCall& call) { then(call, value); });
         });
     }
 
-    // The first runs the step now, the second after others have had their turn.
+    // The first runs the step now, the others when it is the requester's turn, or after others have had
+    // theirs.
     void run(const Step<>& step) const;
+    void runInTurn(Step<> step) const;
     void runLater(Step<> step) const;
 
     // For work that reads for long, and answers itself.

@@ -12,7 +12,7 @@ void runWithBody(const Route& route, const ApiCall& call)
 {
     call.context()->receiveBody([&route, call] {
         if (call.request().body()->isReadyRead())
-            call.run(route.m_handler);
+            call.runInTurn(route.m_handler);
         else
             call.answer(JsonResponse::noDiskSpaceError());
     });

@@ -15,8 +15,9 @@ constexpr qint64 AnswerSizeBetweenBreaks = 1024 * 1024;
 
 } // namespace
 
-RequestLane::RequestLane(Mailbox* mainMailbox, Mailbox::Task onBreak)
+RequestLane::RequestLane(Mailbox* mainMailbox, LongWorkScheduler* turns, Mailbox::Task onBreak)
     : m_mainMailbox(mainMailbox),
+      m_turns(turns),
       m_onBreak(std::move(onBreak))
 {
 }
@@ -74,19 +75,32 @@ void RequestLane::askForTurn(void (Mailbox::*post)(Mailbox::Task))
 
 void RequestLane::takeTurn()
 {
+    m_turns->takeTurn(m_account, [lane = shared_from_this()](QDeadlineTimer end) { lane->work(end); });
+}
+
+void RequestLane::work(QDeadlineTimer end)
+{
     m_isWaitingForWorkAside = m_workAside >= MaxWorkAside;
     if (m_isWaitingForWorkAside)
         return;
 
-    QMutexLocker lock(&m_mutex);
-    m_isTurnUnhurried = false;
-    const Mailbox::Task task = m_tasks.dequeue();
-    lock.unlock();
+    const auto evenIfItThrows = qScopeGuard([this] { goOn(); });
+    while (const Mailbox::Task task = takeTask()) {
+        QElapsedTimer timer;
+        timer.start();
+        const auto countTime = qScopeGuard([&] { m_nanosecondsSinceBreak += timer.nsecsElapsed(); });
+        task();
+        if (end.hasExpired() || isBreakDue() || m_workAside >= MaxWorkAside)
+            break;
+    }
+}
 
-    QElapsedTimer timer;
-    timer.start();
-    const auto evenIfItThrows = qScopeGuard([&] { goOn(timer.nsecsElapsed()); });
-    task();
+// Empty if there is none.
+Mailbox::Task RequestLane::takeTask()
+{
+    const QMutexLocker lock(&m_mutex);
+    m_isTurnUnhurried = false;
+    return m_tasks.isEmpty() ? Mailbox::Task() : m_tasks.dequeue();
 }
 
 // Whenever work aside has ended, a break is due. As a rule such work makes large answers, and the time that
@@ -97,9 +111,8 @@ bool RequestLane::isBreakDue() const
            || m_answerSizeSinceBreak >= AnswerSizeBetweenBreaks || m_hasWorkAsideEndedSinceBreak;
 }
 
-void RequestLane::goOn(qint64 spentNanoseconds)
+void RequestLane::goOn()
 {
-    m_nanosecondsSinceBreak += spentNanoseconds;
     if (!isBreakDue())
         return askForTurn(&Mailbox::postFollowUp);
     m_nanosecondsSinceBreak = 0;

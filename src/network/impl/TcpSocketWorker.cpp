@@ -41,14 +41,15 @@ QString TcpSocketWorkerStats::toStringForLog() const
 }
 
 TcpSocketWorker::TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, TcpSocketWorkerThread* thread,
-                                 MessageDecoder* decoder, MessageEncoder* encoder,
+                                 LongWorkScheduler* turns, MessageDecoder* decoder, MessageEncoder* encoder,
                                  StrangerMemory* strangerMemory, const TcpConnectionTimeouts& timeouts)
     : m_socket(socket),
+      m_connection(connection),
       m_thread(thread),
       m_endingTimeoutMs(timeouts.endingMs),
       m_stats(socket->peerAddress()),
       m_logBudget(std::make_shared<LogBudget>(socket->peerAddress().toString())),
-      m_lane(std::make_shared<RequestLane>(thread->mainMailbox(),
+      m_lane(std::make_shared<RequestLane>(thread->mainMailbox(), turns,
                                            [this, connection = QPointer(connection)] {
                                                if (connection)
                                                    onLaneTakesBreak(connection);
@@ -199,9 +200,13 @@ void TcpSocketWorker::goOnClosing()
         deleteLater();
 }
 
-// What the client has sent before is still read, for a few seconds at most. Then its connection is told.
+// What the client has sent before is still read, for a few seconds at most. Then its connection ends.
 void TcpSocketWorker::onSocketDisconnectedFromHost()
 {
+    m_lane->postOutOfTurn([connection = m_connection] {
+        if (connection)
+            connection->m_hasClientLeft = true;
+    });
     qDebug() << "Disconnected From Host; peer:" << m_stats.peerAddress();
     whenEndingTimeIsUp([this] { cutOff(); });
     scheduleTurn();

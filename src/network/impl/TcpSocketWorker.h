@@ -14,6 +14,7 @@
 
 #include <QElapsedTimer>
 #include <QHostAddress>
+#include <QPointer>
 
 class TcpSocketWorkerThread;
 struct TcpConnectionTimeouts;
@@ -45,8 +46,8 @@ class TcpSocketWorker : public QObject
 public:
     // The public functions are for the main thread. This one takes the socket and moves to the given thread.
     TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, TcpSocketWorkerThread* thread,
-                    MessageDecoder* decoder, MessageEncoder* encoder, StrangerMemory* strangerMemory,
-                    const TcpConnectionTimeouts& timeouts);
+                    LongWorkScheduler* turns, MessageDecoder* decoder, MessageEncoder* encoder,
+                    StrangerMemory* strangerMemory, const TcpConnectionTimeouts& timeouts);
     ~TcpSocketWorker() override;
 
     void sendToClient(const client_server_protocol::OutgoingMessage& message);
@@ -82,6 +83,7 @@ private:
     void cutOff();
 
     QSslSocket* const m_socket;
+    const QPointer<TcpConnection> m_connection;
     TcpSocketWorkerThread* const m_thread;
     const int m_endingTimeoutMs;
     TcpSocketWorkerStats m_stats;

@@ -13,6 +13,10 @@ UserSessionPool::UserSessionPool(const TarnelServerConfig* config, const Engine*
 {
     connect(connections, &TcpConnectionPool::connectionIsAboutToBeDestroyed, this,
             &UserSessionPool::onConnectionIsAboutToBeDestroyed);
+    connect(connections, &TcpConnectionPool::userSessionIdSet, this, [this](TcpConnection* connection) {
+        if (const UserSession* session = findUserSessionByUserSessionId(connection->userSessionId()))
+            connection->setAccount(m_needs.m_engine->longWork()->accountOf(session->userId()));
+    });
 }
 
 UserSessionPool::~UserSessionPool()

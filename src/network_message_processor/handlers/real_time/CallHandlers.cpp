@@ -59,7 +59,7 @@ void ring(const StartCallRequest& request, const RequestContext& context, qint64
 
 // A member may call a hundred thousand others. Whoever has left the room before his turn comes does not hear
 // of it.
-Reading<StartCallResponse> startCall(StartCallRequest request, RequestContext context)
+Prompt<StartCallResponse> startCall(StartCallRequest request, RequestContext context)
 {
     const Engine* engine = context.engine();
     FlatSet<qint64> others = engine->userToRoomRelationEngine()->userIdsByRoomId(request.roomId());

@@ -1,0 +1,34 @@
+// How much somebody has lately had the main thread do. Whoever has used little comes before whoever has used
+// much, in the order in which they come.
+//
+//     account->charge(timer.nsecsElapsed());
+#pragma once
+
+#include <QDeadlineTimer>
+
+#include <algorithm>
+
+class TimeAccount
+{
+public:
+    // The turns of all who wait are ordered by this. Who owes nothing is placed by the present moment, and
+    // who does by the moment at which he has paid it off. So everybody's turn comes.
+    qint64 place() const { return std::max(m_paidOffNanoseconds, now()); }
+
+    bool isInDebt() const { return m_paidOffNanoseconds > now() + Credit; }
+
+    void charge(qint64 nanoseconds)
+    {
+        m_paidOffNanoseconds = std::min(place() + nanoseconds * ShareOfOne, now() + MaxDebt);
+    }
+
+private:
+    // Nobody gets into debt with less than a tenth of the main thread's time, or with 5 ms at once.
+    static constexpr qint64 ShareOfOne = 10;
+    static constexpr qint64 Credit = 5'000'000 * ShareOfOne;
+    static constexpr qint64 MaxDebt = 5'000'000'000;
+
+    static qint64 now() { return QDeadlineTimer::current().deadlineNSecs(); }
+
+    qint64 m_paidOffNanoseconds = 0;
+};
