@@ -77,7 +77,12 @@ bool CommandLineArgsHandler::executeUpdateUserPasswordCommand(Engine* engine) co
     if (user.isNull())
         return fail("User with username: " + m_args.m_userName + " not found.");
 
-    user.m_passwordHash = User::passwordHash(m_args.m_userPassword);
+    // The command may stay among the options of a service, and must not log him out at every start.
+    const QString passwordHash = User::passwordHash(m_args.m_userPassword);
+    if (user.m_passwordHash == passwordHash)
+        return succeed(engine, "This is the password already of user: " + m_args.m_userName);
+
+    user.m_passwordHash = passwordHash;
     user.m_lastModifiedUtcMillis = QDateTime::currentMSecsSinceEpoch();
     if (!engine->userEngine()->updateUser(user))
         return false;

@@ -61,6 +61,9 @@ void configureLogger(const QString& logDir)
 // QLockFile keeps the reason to itself.
 QString whyNotWritable(const QString& path)
 {
+    QFile existing(path);
+    if (existing.exists() && !existing.open(QIODevice::ReadWrite))
+        return path + ": " + existing.errorString();
     QTemporaryFile probe(path);
     const bool isWritten = probe.open() && probe.write("?") == 1 && probe.flush();
     return isWritten ? path : path + ": " + probe.errorString();
@@ -150,8 +153,10 @@ bool TarnelServerApp::lockDatabase(const QString& databasePath)
     if (m_lockFile->tryLock(0))
         return true;
 
-    // In a directory that is not writable even the file of a dead process stays.
-    const bool isWritable = QFileInfo(QFileInfo(databasePath).path()).isWritable();
+    // Even the file of a dead process stays if it is somebody else's, often root's, or in a directory that is
+    // not writable.
+    const QFileInfo file(m_lockFile->fileName());
+    const bool isWritable = (file.isWritable() || !file.exists()) && QFileInfo(file.path()).isWritable();
     if (m_lockFile->error() == QLockFile::LockFailedError && isWritable)
         qCritical() << "Database is locked by another process.";
     else

@@ -19,19 +19,25 @@ OrderKeeper::OrderKeeper(const EngineContext& context, int retryMs) : SubEngine(
     QTimer::singleShot(0, m_engine, [this] { m_engine->longWork()->start(takeUpUntilDone(), {}); });
 }
 
-OrderKeeper::Order OrderKeeper::store(LocalDataItemDataType type, const QList<qint64>& values)
+OrderKeeper::Order OrderKeeper::store(LocalDataItemDataType type, const QList<qint64>& values,
+                                      const QByteArray& details)
 {
     ArgList args;
     args.appendInt64List(values);
-    return {type, values, m_engine->localDataItemEngine()->createLocalDataItem(type, args.data())};
+    if (!details.isEmpty())
+        args.appendByteArray(details);
+    return {type, values, m_engine->localDataItemEngine()->createLocalDataItem(type, args.data()), details};
 }
 
 QList<OrderKeeper::Order> OrderKeeper::interruptedOrders(LocalDataItemDataType type) const
 {
     QList<Order> orders;
     for (const LocalDataItem& item :
-         m_engine->localDataItemEngine()->localDataItemsByDataType(type, /*limit=*/-1))
-        orders.append({type, ArgReader(item.m_data).nextInt64List(), item.m_localDataItemId});
+         m_engine->localDataItemEngine()->localDataItemsByDataType(type, /*limit=*/-1)) {
+        ArgReader args(item.m_data);
+        const QList<qint64> values = args.nextInt64List();
+        orders.append({type, values, item.m_localDataItemId, args.nextByteArray()});
+    }
     return orders;
 }
 

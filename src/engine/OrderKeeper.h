@@ -23,12 +23,13 @@ protected:
     {
         LocalDataItemDataType m_type;
         QList<qint64> m_values;
-        qint64 m_itemId = 0; // none if something else in the database stands for it
+        qint64 m_itemId = 0;    // none if something else in the database stands for it
+        QByteArray m_details{}; // for what is no number
     };
 
     ~OrderKeeper() = default;
 
-    Order store(LocalDataItemDataType type, const QList<qint64>& values);
+    Order store(LocalDataItemDataType type, const QList<qint64>& values, const QByteArray& details = {});
     QList<Order> interruptedOrders(LocalDataItemDataType type) const;
     void keep(const Order& order, int delayMs, const Report& report);
 

@@ -5,6 +5,8 @@
 #include "engine/settings/ServerPropertyEngine.h"
 #include "network/tls/SslCertificateFactory.h"
 
+#include <QFileInfo>
+
 #include <cstdlib>
 
 SslCertificateManager::SslCertificateManager(const SslArgs& sslArgs, int checkIntervalMs, Engine* engine,
@@ -23,11 +25,27 @@ SslCertificateManager::SslCertificateManager(const SslArgs& sslArgs, int checkIn
         connect(watcher, &FileWatcher::fileEitherCreatedOrDeletedOrTouched, this,
                 &SslCertificateManager::reloadSslCertificateFromFile);
     }
+    // The watchers go by the time of a file, which a change of its rights leaves as it is.
+    m_retryTimer.setInterval(checkIntervalMs);
+    connect(&m_retryTimer, &GreenTimer::timeout, this, [this] {
+        if (canReadFiles())
+            reloadSslCertificateFromFile();
+    });
     reloadSslCertificateFromFile();
+}
+
+bool SslCertificateManager::canReadFiles() const
+{
+    const auto canRead = [](const QString& path) {
+        return QFileInfo(path).isFile() // to open a pipe could take for ever
+               && QFile(path).open(QIODevice::ReadOnly);
+    };
+    return canRead(m_sslArgs.m_sslCertificatePath) && canRead(m_sslArgs.m_sslPrivateKeyPath);
 }
 
 void SslCertificateManager::reloadSslCertificateFromFile()
 {
+    m_retryTimer.stop();
     SslCertificate certificate = createSslCertificateFromFile();
 
     // While the administrator has replaced only one of the two files, they do not match, and no client could
@@ -43,6 +61,8 @@ void SslCertificateManager::reloadSslCertificateFromFile()
     if (certificate.isNull()) {
         qCritical() << "Cannot create SSL Certificate from file; using self signed SSL Certificate instead.";
         certificate = getOrCreateSelfSignedSslCertificate();
+        if (!canReadFiles())
+            m_retryTimer.start();
     } else {
         qInfo() << "SSL certificate loaded successfully from file:" << m_sslArgs.m_sslCertificatePath;
     }

@@ -2,6 +2,7 @@
 // while it runs, or else a self-signed one that it makes once and keeps in the database.
 #pragma once
 
+#include "common/GreenTimer.h"
 #include "common/SslArgs.h"
 #include "network/tls/SslCertificate.h"
 
@@ -25,6 +26,7 @@ signals:
     void changed();
 
 private:
+    bool canReadFiles() const;
     void reloadSslCertificateFromFile();
     SslCertificate createSslCertificateFromFile() const;
     SslCertificate getOrCreateSelfSignedSslCertificate();
@@ -33,4 +35,5 @@ private:
     const SslArgs m_sslArgs;
     Engine* const m_engine;
     SslCertificate m_sslCertificate;
+    GreenTimer m_retryTimer; // while the files cannot be read
 };

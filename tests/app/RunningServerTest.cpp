@@ -123,9 +123,11 @@ TEST_F(RunningServer, remembersAPhoneAfterBeingKilled)
     launch(command("--create-admin", "root", "secret"));
     const QByteArray userSessionId = logIn("root", "secret", ClientType::iOS).userSessionId();
 
-    launch();
-    EXPECT_EQ(TestClient(port()).ask<InitConnectionRequest>(userSessionId).status(),
-              InitConnectionStatus::StatusIsLoggedIn);
+    for (const QStringList& arguments : {QStringList(), command("--change-password", "root", "secret")}) {
+        launch(arguments);
+        EXPECT_EQ(TestClient(port()).ask<InitConnectionRequest>(userSessionId).status(),
+                  InitConnectionStatus::StatusIsLoggedIn);
+    }
 
     launch(command("--change-password", "root", "second-secret"));
     EXPECT_EQ(TestClient(port()).ask<InitConnectionRequest>(userSessionId).status(),
@@ -147,6 +149,8 @@ TEST_F(RunningServer, forgetsTheTokenOfWhomItGivesAPassword)
         return client.get("/api/v1/rooms").m_status;
     };
     launch();
+    EXPECT_EQ(status(), 200);
+    launch(command("--change-password", "root", "secret")); // which it is
     EXPECT_EQ(status(), 200);
 
     launch(command("--change-password", "root", "second-secret"));

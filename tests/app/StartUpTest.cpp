@@ -44,7 +44,7 @@ bool isAsleep(qint64 processId)
 }
 
 // As Linux makes it when the disk has failed.
-QStringList withReadOnlyDirectory(const QString& path, const QStringList& command)
+QStringList withReadOnly(const QString& path, const QStringList& command)
 {
     const char* script = R"(mount --bind "$0" "$0" && mount -o remount,bind,ro "$0" && exec "$@")";
     return QStringList{"--map-root-user", "--mount", "sh", "-c", script, path} + command;
@@ -116,29 +116,33 @@ TEST(StartUp, saysOnTheConsoleAndInTheLogFileWhyADatabaseIsOfNoUse)
         EXPECT_THAT(text.toStdString(), HasSubstr(" - Cannot use the database: file is not a database; "));
 }
 
-TEST(StartUp, takesNoReadOnlyStorageDirectoryForALockedOne)
+TEST(StartUp, takesWhatItCannotWriteForNoLock)
 {
     const QTemporaryDir storage;
-    ASSERT_TRUE(QFile(storage.path() + LockName).open(QIODevice::WriteOnly));
-    if (Program("unshare", withReadOnlyDirectory(storage.path(), {"true"})).waitForExit() != 0)
+    const QString lockPath = storage.path() + LockName;
+    ASSERT_TRUE(QFile(lockPath).open(QIODevice::WriteOnly));
+    if (Program("unshare", withReadOnly(storage.path(), {"true"})).waitForExit() != 0)
         GTEST_SKIP() << "This machine allows no mount namespaces.";
 
     const QStringList command = QStringList{TARNEL_SERVER} + argumentsWith(storage.path());
-    Program server("unshare", withReadOnlyDirectory(storage.path(), command));
-    EXPECT_EQ(server.waitForExit(), 1);
-    EXPECT_THAT(server.errorOutput().toStdString(), HasSubstr(" - Cannot write the lock file: "));
+    for (const QString& path : {storage.path(), lockPath}) {
+        Program server("unshare", withReadOnly(path, command));
+        EXPECT_EQ(server.waitForExit(), 1);
+        EXPECT_THAT(server.errorOutput().toStdString(),
+                    ContainsRegex(" - Cannot write the lock file: .*: Read-only file system"));
+    }
 }
 
 TEST(StartUp, complainsOfALogDirectoryThatTakesNoMoreFiles)
 {
     const QTemporaryDir logs;
     ASSERT_TRUE(QFile(logs.filePath("old.log")).open(QIODevice::WriteOnly));
-    if (Program("unshare", withReadOnlyDirectory(logs.path(), {"true"})).waitForExit() != 0)
+    if (Program("unshare", withReadOnly(logs.path(), {"true"})).waitForExit() != 0)
         GTEST_SKIP() << "This machine allows no mount namespaces.";
 
     const QStringList command =
         QStringList{TARNEL_SERVER} + argumentsWith("/dev/null") + QStringList{"--log-dir", logs.path()};
-    Program server("unshare", withReadOnlyDirectory(logs.path(), command));
+    Program server("unshare", withReadOnly(logs.path(), command));
     EXPECT_EQ(server.waitForExit(), 1);
     EXPECT_THAT(server.errorOutput().toStdString(), HasSubstr(" - Cannot write log files into: "));
 }

@@ -17,8 +17,27 @@ protected:
         return ids;
     }
 
+    // Some of them with properties of their own.
+    UserToRoomRelationSet addMembers(int count)
+    {
+        QList<UserToRoomRelation> members;
+        for (int i = 0; i < count; ++i) {
+            const User user = addUser(engine.storage(), QString::number(i));
+            members.append(makeMembership(user.m_userId, newRoom.m_roomId));
+            members.last().m_properties.m_isPinned = i % 3 == 0;
+        }
+        members.last().m_properties.m_personalRoomPermissions.m_canRecordMeetings = PermissionState::Denied;
+        return members;
+    }
+    UserToRoomRelationSet newMembers() const
+    {
+        return engine.memberships()->userToRoomRelationsByRoomId(newRoom.m_roomId);
+    }
+
     Ids catsRooms() const { return engine.memberships()->roomIdsByUserId(cat.m_userId); }
     QStringList ordersLeft() const { return engine.query("SELECT DATA_TYPE FROM LOCAL_DATA_ITEM"); }
+
+    const Room newRoom = makeRoom(engine.rooms()->nextRoomId());
 };
 
 } // namespace
@@ -59,34 +78,46 @@ TEST_F(RoomJoinerTest, goesOnAfterAKill)
     EXPECT_EQ(catsRooms(), Ids{room.m_roomId});
 }
 
-TEST_F(RoomJoinerTest, copiesMembersInSlicesAsTheyAre)
+TEST_F(RoomJoinerTest, fillsANewRoomInSlicesAndAnnouncesItWhenAllAreThere)
 {
-    constexpr int Count = 20'000;
-    const UserToRoomRelation moderator = engine.addModerator(cat, room);
-    for (int i = 0; i < Count; ++i)
-        engine.storage()->userToRoomRelationDao()->insertOrReplaceUserToRoomRelation(
-            makeMembership(addUser(engine.storage(), QString::number(i)).m_userId, room.m_roomId));
-    const Room clone = engine.addRoom({ann});
-    const Ids memberIds = engine.memberships()->userIdsByRoomId(room.m_roomId);
-    const qint64 deletedUserId = memberIds.last();
+    runPendingEvents(); // the engine looks for orders of its own first
+    const UserToRoomRelationSet members = addMembers(20'000);
+    const qint64 deletedUserId = members.last().m_userId;
     qsizetype countBetweenSlices = 0;
     QTimer::singleShot(0, engine.get(), [&] {
-        countBetweenSlices = engine.memberships()->userIdsByRoomId(clone.m_roomId).size();
+        countBetweenSlices = newMembers().size();
         engine.users()->deleteUserByUserId(deletedUserId);
     });
+    events.take();
 
     bool isReported = false;
-    engine.memberships()->copyMembers(room.m_roomId, clone.m_roomId, [&] { isReported = true; });
+    engine.memberships()->createLargeRoom(newRoom, members.first(), members, [&] { isReported = true; });
     ASSERT_TRUE(waitUntil([&] { return isReported; }));
 
     EXPECT_GT(countBetweenSlices, 1);
-    EXPECT_LT(countBetweenSlices, Count);
-    EXPECT_EQ(engine.memberships()->userIdsByRoomId(clone.m_roomId), memberIds.without({deletedUserId}));
-    EXPECT_EQ(engine.memberships()
-                  ->findUserToRoomRelationByUserIdAndRoomId(cat.m_userId, clone.m_roomId)
-                  .m_properties,
-              moderator.m_properties);
+    EXPECT_LT(countBetweenSlices, members.size());
+    UserToRoomRelationSet expected = members;
+    expected.removeAllByUserId(deletedUserId);
+    EXPECT_EQ(newMembers(), expected);
+    const QStringList announced = events.take().filter("Created");
+    EXPECT_EQ(announced.size(), members.size() + 1); // one has gone, and the order is announced too
+    EXPECT_EQ(announced.last(), "RoomCreated " + QString::number(newRoom.m_roomId));
     EXPECT_EQ(ordersLeft(), QStringList());
+}
+
+TEST_F(RoomJoinerTest, fillsANewRoomAfterAKillWhateverHasBecomeOfTheOldOne)
+{
+    const UserToRoomRelationSet members = addMembers(5);
+    TestEngine killed;
+    const EngineEventRecorder ordersGiven(killed.get());
+    killed.memberships()->createLargeRoom(newRoom, members.first(), members, [] {});
+
+    engine.storage()->roomDao()->insertOrReplaceRoom(newRoom);
+    engine.storage()->localDataItemDao()->insertOrReplaceLocalDataItem(
+        ordersGiven.last<LocalDataItemCreatedEngineEvent>().localDataItem());
+    runPendingEvents(); // the engine has just been made
+    EXPECT_TRUE(waitUntil([&] { return ordersLeft().isEmpty(); }));
+    EXPECT_EQ(newMembers(), members);
 }
 
 TEST_F(RoomJoinerTest, endsWithItsUser)

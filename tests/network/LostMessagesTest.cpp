@@ -122,4 +122,20 @@ TEST_F(LostMessages, ofAVideoAreManyBeforeOthersHaveToWaitForLong)
     EXPECT_THAT(m_client.takeAll<DataSyncRequiredEvent>(), IsEmpty());
 }
 
+TEST_F(LostMessages, areNotThePicturesBehindALargeKeyFrame)
+{
+    m_client.stopReading();
+    for (int i = 0; i < 3; ++i)
+        m_connection->sendToClient(m_largeEvent); // more than the system takes
+    constexpr int PictureCount = 20;
+    m_connection->sendToClient(ScreenVideoFrameEvent(1, 2, QByteArray(3 * MiB, 'x')));
+    for (int i = 1; i < PictureCount; ++i)
+        m_connection->sendToClient(ScreenVideoFrameEvent(1, 2, QByteArray(MiB / PictureCount, 'x')));
+    m_connection->sendToClient(LogoutResponse(7));
+
+    m_client.resumeReading();
+    m_client.waitFor<LogoutResponse>();
+    EXPECT_EQ(arrivedCount<ScreenVideoFrameEvent>(), PictureCount);
+}
+
 } // namespace

@@ -82,6 +82,19 @@ TEST_F(Certificates, giveWayToTheSelfSignedOneWhenTheKeyIsAnothers)
     EXPECT_EQ(presented(), selfSigned.m_certificatePem);
 }
 
+TEST_F(Certificates, areTakenAsSoonAsTheirRightsAllowIt)
+{
+    ASSERT_TRUE(QFile::setPermissions(keyPath, {}));
+    if (QFile(keyPath).open(QFile::ReadOnly))
+        GTEST_SKIP() << "Root may read everything.";
+    restart();
+    EXPECT_EQ(presented(), selfSigned.m_certificatePem);
+
+    ASSERT_TRUE(QFile::setPermissions(keyPath, QFile::ReadOwner));
+    ASSERT_TRUE(waitForLog("SSL certificate loaded successfully from file"));
+    EXPECT_NE(presented(), selfSigned.m_certificatePem);
+}
+
 TEST_F(Certificates, areReplacedFileByFileWithoutAMomentOfSilence)
 {
     restart();

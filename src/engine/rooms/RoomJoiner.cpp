@@ -1,9 +1,14 @@
 #include "engine/rooms/RoomJoiner.h"
 
+#include "engine/ChangeCounter.h"
 #include "engine/Engine.h"
+#include "engine/EngineEvents.h"
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/users/UserEngine.h"
+#include "serialization/ArgReader.h"
+#include "storage/RoomDao.h"
+#include "storage/Storage.h"
 
 namespace {
 
@@ -25,14 +30,37 @@ void RoomJoiner::join(qint64 userId, const FlatSet<qint64>& roomIds, const Repor
     report();
 }
 
-void RoomJoiner::copyMembers(qint64 fromRoomId, qint64 toRoomId, const Report& report)
+// The order names the members, as the room that they come from may be gone before all have joined. Most agree
+// in the properties of their memberships, which take more bytes than all else: it has each only once.
+void RoomJoiner::createRoom(const Room& room, const UserToRoomRelation& founder,
+                            const UserToRoomRelationSet& others, const Report& report)
 {
-    keep(store(Type::MembersToCopy, {fromRoomId, toRoomId}), /*delayMs=*/0, report);
+    QList<qint64> values{room.m_roomId};
+    ArgList properties;
+    QHash<QByteArray, qint64> indexByProperties;
+    const auto add = [&](const UserToRoomRelation& member) {
+        const QByteArray bytes = member.m_properties.toByteArray();
+        auto index = indexByProperties.constFind(bytes);
+        if (index == indexByProperties.constEnd()) {
+            index = indexByProperties.insert(bytes, indexByProperties.size());
+            properties.appendByteArray(bytes);
+        }
+        values << member.m_userId << *index;
+    };
+    add(founder);
+    for (const UserToRoomRelation& member : others)
+        add(member);
+
+    // Written first: should the room fail to follow, it does nothing.
+    const Order order = store(Type::RoomToFill, values, properties.data());
+    m_storage->roomDao()->insertOrReplaceRoom(room);
+    m_changes->roomChanged(room.m_roomId);
+    keep(order, /*delayMs=*/0, report);
 }
 
 void RoomJoiner::takeUpWhatWasInterrupted()
 {
-    for (const Type type : {Type::RoomsToJoin, Type::MembersToCopy}) {
+    for (const Type type : {Type::RoomsToJoin, Type::RoomToFill}) {
         for (const Order& order : interruptedOrders(type))
             keep(order, /*delayMs=*/0, [] {});
     }
@@ -43,7 +71,7 @@ LongWork<> RoomJoiner::carryOut(Order order)
     const qint64 firstId = order.m_values.takeFirst();
     if (order.m_type == Type::RoomsToJoin)
         return joinRooms(firstId, order.m_values);
-    return copyMembersInSlices(firstId, order.m_values.value(0));
+    return fillRoom(firstId, order.m_values, order.m_details);
 }
 
 LongWork<> RoomJoiner::joinRooms(qint64 userId, QList<qint64> roomIds)
@@ -56,15 +84,19 @@ LongWork<> RoomJoiner::joinRooms(qint64 userId, QList<qint64> roomIds)
     }
 }
 
-LongWork<> RoomJoiner::copyMembersInSlices(qint64 fromRoomId, qint64 toRoomId)
+LongWork<> RoomJoiner::fillRoom(qint64 roomId, QList<qint64> userIdsAndIndexes, QByteArray propertiesBytes)
 {
-    const UserToRoomRelationSet members =
-        m_engine->userToRoomRelationEngine()->userToRoomRelationsByRoomId(fromRoomId);
-    for (UserToRoomRelation member : members) {
-        member.m_roomId = toRoomId;
-        joinUnlessMember(member);
+    QList<UserToRoomRelationProperties> properties;
+    for (ArgReader args(propertiesBytes); args.hasNext();)
+        properties.append(UserToRoomRelationProperties::fromByteArray(args.nextByteArrayView()));
+
+    for (qsizetype i = 0; i + 1 < userIdsAndIndexes.size(); i += 2) {
+        joinUnlessMember(UserToRoomRelation::of(userIdsAndIndexes.at(i), roomId,
+                                                properties.value(userIdsAndIndexes.at(i + 1))));
         co_await giveWay();
     }
+    if (!m_engine->roomEngine()->findRoomByRoomId(roomId).isNull())
+        announce(RoomCreatedEngineEvent(roomId));
 }
 
 // The user or the room may have gone meanwhile.

@@ -1,11 +1,12 @@
-// Makes a user a member of many rooms, or many users members of one. A member may have made tens of thousands
-// of rooms, and everybody may be in the one that he clones. So this goes in slices, and others are served in
-// between.
+// Makes a user a member of many rooms, or many users members of a new one. A member may have made tens of
+// thousands of rooms, and everybody may be in the one that he clones. So this goes in slices, and others are
+// served in between.
 #pragma once
 
 #include "common/FlatSet.h"
 #include "engine/OrderKeeper.h"
-#include "model/rooms/UserToRoomRelation.h"
+#include "model/rooms/Room.h"
+#include "model/rooms/UserToRoomRelationSet.h"
 
 class RoomJoiner final : public OrderKeeper
 {
@@ -16,13 +17,16 @@ public:
     // or a failure of the database does he also come back to the rooms that he has left meanwhile.
     void join(qint64 userId, const FlatSet<qint64>& roomIds, const Report& report);
 
-    // With the properties that they have in the first room. The same holds for whoever leaves the second.
-    void copyMembers(qint64 fromRoomId, qint64 toRoomId, const Report& report);
+    // Each membership has its own event, and the room has one when all are there. The founder joins first. He
+    // may be among the others, whose memberships may name another room. After a kill or a failure of the
+    // database, whoever has left meanwhile comes back here too.
+    void createRoom(const Room& room, const UserToRoomRelation& founder, const UserToRoomRelationSet& others,
+                    const Report& report);
 
 private:
     void takeUpWhatWasInterrupted() override;
     LongWork<> carryOut(Order order) override;
     LongWork<> joinRooms(qint64 userId, QList<qint64> roomIds);
-    LongWork<> copyMembersInSlices(qint64 fromRoomId, qint64 toRoomId);
+    LongWork<> fillRoom(qint64 roomId, QList<qint64> userIdsAndIndexes, QByteArray propertiesBytes);
     void joinUnlessMember(const UserToRoomRelation& membership);
 };

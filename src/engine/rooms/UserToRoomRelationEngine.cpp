@@ -33,10 +33,11 @@ void UserToRoomRelationEngine::joinRooms(qint64 userId, const FlatSet<qint64>& r
     m_joiner->join(userId, roomIds, report);
 }
 
-void UserToRoomRelationEngine::copyMembers(qint64 fromRoomId, qint64 toRoomId,
-                                           const std::function<void()>& report)
+void UserToRoomRelationEngine::createLargeRoom(const Room& room, const UserToRoomRelation& founder,
+                                               const UserToRoomRelationSet& others,
+                                               const std::function<void()>& report)
 {
-    m_joiner->copyMembers(fromRoomId, toRoomId, report);
+    m_joiner->createRoom(room, founder, others, report);
 }
 
 bool UserToRoomRelationEngine::updateUserToRoomRelation(const UserToRoomRelation& relation)

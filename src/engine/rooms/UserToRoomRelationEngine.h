@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/SubEngine.h"
+#include "model/rooms/Room.h"
 #include "model/rooms/UserToRoomRelationSet.h"
 
 #include <memory>
@@ -19,7 +20,9 @@ public:
     // For any number of rooms: see RoomJoiner.h. Where the user is a member already, he stays as he is. The
     // report is called when he has joined them all.
     void joinRooms(qint64 userId, const FlatSet<qint64>& roomIds, const std::function<void()>& report);
-    void copyMembers(qint64 fromRoomId, qint64 toRoomId, const std::function<void()>& report);
+    // The same for any number of members: the report is called when all have joined.
+    void createLargeRoom(const Room& room, const UserToRoomRelation& founder,
+                         const UserToRoomRelationSet& others, const std::function<void()>& report);
     bool updateUserToRoomRelation(const UserToRoomRelation& relation);
 
     // Each membership has its own event. To be notified are all who shared a room with the user, or, when a

@@ -18,7 +18,7 @@ public:
         TextMessageToDelete,
         FileToImport,
         RoomsToJoin,
-        MembersToCopy,
+        RoomToFill,
     };
     static constexpr EnumRow rows[] = {
         {Undefined, "Undefined"},
@@ -30,7 +30,7 @@ public:
         {TextMessageToDelete, "TextMessageToDelete"},
         {FileToImport, "FileToImport"},
         {RoomsToJoin, "RoomsToJoin"},
-        {MembersToCopy, "MembersToCopy"},
+        {RoomToFill, "RoomToFill"},
     };
 
     constexpr LocalDataItemDataType(Value value = Undefined) : EnumValue(value) {}

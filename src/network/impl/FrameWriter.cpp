@@ -39,23 +39,30 @@ bool FrameWriter::hasRoomFor(qint64 size, Kind kind) const
     case Kind::Event:
         return fits;
     case Kind::Video:
-        return fits && unwrittenVideoSize() <= MaxVideoBacklogSize;
+        return fits && videoSizeBesideLargest(size) <= MaxVideoBacklogSize;
     case Kind::VideoKeyFrame:
-        return fits && unwrittenVideoSize() <= MaxVideoBacklogSizeForKeyFrame;
+        return fits && videoSizeBesideLargest(size) <= MaxVideoBacklogSizeForKeyFrame;
     case Kind::Vital:
         return true;
     }
     return false;
 }
 
-// Of a picture that is on its way only the rest counts: a large key frame does not keep out the next pictures
-// until all of it has gone.
-qint64 FrameWriter::unwrittenVideoSize() const
+// With the new picture, which may be the largest itself.
+qint64 FrameWriter::videoSizeBesideLargest(qint64 newSize) const
 {
-    if (m_unwrittenVideo.m_frames.isEmpty())
-        return 0;
-    const Unwritten::Frame& first = m_unwrittenVideo.m_frames.head();
-    return m_unwrittenVideo.m_totalSize - qMax<qint64>(0, writtenSize() - (first.m_end - first.m_size));
+    qint64 size = m_unwrittenVideo.m_totalSize + newSize;
+    if (!m_unwrittenVideo.m_frames.isEmpty()) {
+        const Unwritten::Frame& first = m_unwrittenVideo.m_frames.head();
+        size -= first.m_size - restOf(first);
+    }
+    return size - std::max(newSize, restOf(m_largestPicture));
+}
+
+// What the socket has not yet got.
+qint64 FrameWriter::restOf(const Unwritten::Frame& frame) const
+{
+    return std::clamp<qint64>(frame.m_end - writtenSize(), 0, frame.m_size);
 }
 
 bool FrameWriter::tryAppend(const QByteArray& frame, Kind kind)
@@ -81,8 +88,12 @@ void FrameWriter::append(const QByteArray& frame, Kind kind)
     m_unwrittenSize += frame.size();
     if (kind == Kind::Answer)
         m_unwrittenAnswers.add({m_appendedSize, frame.size()});
-    else if (isVideo(kind))
-        m_unwrittenVideo.add({m_appendedSize, frame.size()});
+    if (isVideo(kind)) {
+        const Unwritten::Frame picture{m_appendedSize, frame.size()};
+        m_unwrittenVideo.add(picture);
+        if (picture.m_size >= restOf(m_largestPicture))
+            m_largestPicture = picture;
+    }
 }
 
 void FrameWriter::flush()

@@ -16,6 +16,9 @@ public:
     // So much of a video may wait when its next picture comes. Whatever is sent later waits behind it: on a
     // line of 4 Mbit/s for some 4 seconds. A lost picture is soon followed by the next one, but without its
     // key frames a video cannot be decoded, so these still get in where others no longer do.
+    //
+    // The largest picture does not count. A key frame may be larger than all this, and without the pictures
+    // right behind it the viewer would only ask for another one.
     static constexpr qint64 MaxVideoBacklogSize = 2 * 1024 * 1024;
     static constexpr qint64 MaxVideoBacklogSizeForKeyFrame = 3 * 1024 * 1024;
 
@@ -70,7 +73,8 @@ private:
     };
 
     bool hasRoomFor(qint64 size, Kind kind) const;
-    qint64 unwrittenVideoSize() const;
+    qint64 videoSizeBesideLargest(qint64 newSize) const;
+    qint64 restOf(const Unwritten::Frame& frame) const;
     qint64 socketBacklogSize() const;
 
     QSslSocket* m_socket;
@@ -80,4 +84,5 @@ private:
     qint64 m_unwrittenSize = 0;
     Unwritten m_unwrittenAnswers;
     Unwritten m_unwrittenVideo;
+    Unwritten::Frame m_largestPicture{0, 0}; // by what is left of it
 };

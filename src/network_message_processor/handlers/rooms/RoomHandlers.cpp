@@ -19,7 +19,7 @@
 namespace handlers {
 namespace {
 
-// Everybody may be in a room. The others then follow the requester in slices.
+// Everybody may be in a room. The members of its clone then join in slices.
 constexpr qsizetype MaxMembersClonedAtOnce = 1000;
 
 ResponseError roomNotFound(qint64 roomId)
@@ -27,18 +27,18 @@ ResponseError roomNotFound(qint64 roomId)
     return ResponseError(EngineError::msgRoomNotFoundByRoomId(roomId));
 }
 
-// The new room gets these members, whichever room their memberships name.
-template<class Response>
-Response addPublicRoom(qint32 requestId, const QString& name, QList<UserToRoomRelation> members,
-                       RoomEngine* rooms)
+Room newPublicRoom(const QString& name, RoomEngine* rooms)
 {
-    const qint64 roomId = rooms->nextRoomId();
     const qint64 now = QDateTime::currentMSecsSinceEpoch();
-    for (UserToRoomRelation& member : members)
-        member.m_roomId = roomId;
-    if (!rooms->createRoom(Room::of(roomId, RoomType::Public, name, RoomProperties(), now, now), members))
+    return Room::of(rooms->nextRoomId(), RoomType::Public, name, RoomProperties(), now, now);
+}
+
+template<class Response>
+Response store(qint32 requestId, const Room& room, const UserToRoomRelationSet& members, RoomEngine* rooms)
+{
+    if (!rooms->createRoom(room, members))
         return Response(requestId, ResponseError("Cannot create room in database."));
-    return Response(requestId, roomId);
+    return Response(requestId, room.m_roomId);
 }
 
 template<class Change>
@@ -98,10 +98,11 @@ CreatePublicRoomResponse createPublicRoom(const CreatePublicRoomRequest& request
     if (name.isEmpty())
         return {request.requestId(), ResponseError("Room name is empty.")};
 
-    auto creator = UserToRoomRelation::of(context.userId(), 0, UserToRoomRelationProperties());
+    RoomEngine* rooms = context.engine()->roomEngine();
+    const Room room = newPublicRoom(name, rooms);
+    auto creator = UserToRoomRelation::of(context.userId(), room.m_roomId, UserToRoomRelationProperties());
     creator.m_properties.m_isModerator = true;
-    return addPublicRoom<CreatePublicRoomResponse>(request.requestId(), name, {creator},
-                                                   context.engine()->roomEngine());
+    return store<CreatePublicRoomResponse>(request.requestId(), room, {creator}, rooms);
 }
 
 void clonePublicRoom(const ClonePublicRoomRequest& request, const RequestContext& context,
@@ -113,20 +114,21 @@ void clonePublicRoom(const ClonePublicRoomRequest& request, const RequestContext
     if (rooms->findRoomByRoomId(sourceId).isNull())
         return reply.send({request.requestId(), roomNotFound(sourceId)});
 
-    QList<UserToRoomRelation> members = memberships->userToRoomRelationsByRoomId(sourceId).toList();
-    const bool areMany = members.size() > MaxMembersClonedAtOnce;
-    if (areMany)
-        members = {memberships->findUserToRoomRelationByUserIdAndRoomId(context.userId(), sourceId)};
-    for (UserToRoomRelation& member : members) {
-        if (member.m_userId == context.userId())
-            member.m_properties.m_isModerator = true;
+    const Room clone = newPublicRoom(request.clonedRoomName(), rooms);
+    UserToRoomRelation founder =
+        memberships->findUserToRoomRelationByUserIdAndRoomId(context.userId(), sourceId);
+    founder.m_properties.m_isModerator = true;
+    const UserToRoomRelationSet members = memberships->userToRoomRelationsByRoomId(sourceId);
+    if (members.size() > MaxMembersClonedAtOnce) {
+        const ClonePublicRoomResponse response(request.requestId(), clone.m_roomId);
+        return memberships->createLargeRoom(clone, founder, members,
+                                            reply.sendInTurn([response] { return response; }));
     }
-    const auto response = addPublicRoom<ClonePublicRoomResponse>(
-        request.requestId(), request.clonedRoomName(), std::move(members), rooms);
-    if (!areMany || response.error().hasError())
-        return reply.send(response);
-    memberships->copyMembers(sourceId, response.createdRoomId(),
-                             reply.sendInTurn([response] { return response; }));
+
+    QList<UserToRoomRelation> newMembers = members.toList() + QList{founder};
+    for (UserToRoomRelation& member : newMembers)
+        member.m_roomId = clone.m_roomId;
+    reply.send(store<ClonePublicRoomResponse>(request.requestId(), clone, newMembers, rooms));
 }
 
 RenamePublicRoomResponse renamePublicRoom(const RenamePublicRoomRequest& request,
