@@ -177,6 +177,21 @@ TEST_F(DirectoryLogin, leavesASuccessorOutOfTheAccountOfHerPredecessor)
     EXPECT_EQ(user("bob"), suspended);
 }
 
+TEST_F(DirectoryLogin, givesUpThePlaceOfAClientWhoHasLeft)
+{
+    config().m_delays.directoryLoginMs = 10 * patienceMs();
+    restart();
+    const FaultyPeer silent(FaultyPeer::FallsSilent);
+    m_options.m_hostPort.m_port = silent.port();
+    use(m_options);
+
+    TestClient& client = connectClient();
+    client.send(LoginRequest(1, "ann", "ann-secret", ClientType::Windows, "", false));
+    ASSERT_TRUE(waitUntil([&] { return silent.openCount() == 1; }));
+    client.close();
+    EXPECT_TRUE(waitUntil([&] { return silent.openCount() == 0; }));
+}
+
 TEST_F(DirectoryLogin, letsEverybodyInWhoComesAtOnce)
 {
     const int count = 80; // more than there are places
