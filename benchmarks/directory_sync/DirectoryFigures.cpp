@@ -16,6 +16,9 @@ using namespace client_server_protocol;
 namespace {
 
 constexpr int EntryCount = 10'000;
+constexpr int PhotographCount = 100;
+constexpr int PhotographSize = 3 * 1024 * 1024;
+constexpr double MemoryLimitMiB = 64;
 constexpr int PauseBetweenPingsMs = 5;
 constexpr double PingLimitMs = 100;
 
@@ -101,7 +104,8 @@ FIGURE(directory_sync, tenThousandEntries)
     DirectoryServerOptions options = directory.options();
     options.m_isUserSyncEnabled = true;
     options.m_userSyncIntervalInMillis = 1000;
-    const double baseline = secondsOfLdapsearch(options) + secondsOfImport(names);
+    // A run searches for the names first, and then for everything.
+    const double baseline = 2 * secondsOfLdapsearch(options) + secondsOfImport(names);
 
     Installation installation;
     double slowestPing = 0;
@@ -116,8 +120,29 @@ FIGURE(directory_sync, tenThousandEntries)
     if (installation.lastWrite() != lastWrite)
         qFatal("The second synchronisation has written to the database.");
 
-    report("first synchronisation of 10,000, against ldapsearch and an import", {seconds, baseline},
+    report("first synchronisation of 10,000, against two ldapsearch and an import", {seconds, baseline},
            atMost(3));
     report("slowest ping during that and the next, against its limit", slowestPing * 1000, PingLimitMs, "ms",
+           atMost(1));
+}
+
+FIGURE(directory_sync, photographs)
+{
+    DirectoryPeer directory;
+    for (int i = 0; i < PhotographCount; ++i) {
+        const QString name = QString("person%1").arg(i);
+        directory.addPeople({name});
+        directory.replace(name, "jpegPhoto", {QByteArray(PhotographSize, char('a' + i % 26))});
+    }
+    DirectoryServerOptions options = directory.options();
+    options.m_isUserSyncEnabled = true;
+    options.m_userSyncIntervalInMillis = 1000;
+
+    Installation installation;
+    const qint64 bytesBefore = installation.server.residentBytes();
+    installation.admin.ask<SetDirectoryServerOptionsRequest>(options, /*changeAdminPassword=*/true);
+    installation.pingUntilRunsHaveFinished(2);
+    report("memory for 300 MiB of photographs, against its limit",
+           double(installation.server.peakResidentBytes() - bytesBefore) / (1 << 20), MemoryLimitMiB, "MiB",
            atMost(1));
 }

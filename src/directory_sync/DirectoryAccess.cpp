@@ -5,7 +5,7 @@ namespace {
 
 constexpr int UserSearchTimeLimitSeconds = 8;
 constexpr int PageSize = 500;
-constexpr const char* NoAttributes = "1.1"; // as RFC 4511 has it
+constexpr qsizetype PortionSize = 1024 * 1024;
 
 QStringList directoryAttributeNamesToSynchronize(const DirectoryServerOptions& options)
 {
@@ -49,14 +49,23 @@ LdapSearchConfig searchForAllUsers(const DirectoryServerOptions& options)
 {
     LdapSearchConfig search = searchOf(options);
     search.m_pageSize = PageSize;
+    search.m_portionSize = PortionSize;
     return search;
 }
 
-LdapSearchConfig searchForExistence(const DirectoryServerOptions& options, const QStringList& userNames)
+LdapSearchConfig searchForAllNames(const DirectoryServerOptions& options)
+{
+    LdapSearchConfig search = searchOf(options);
+    search.m_attributeNames = {options.m_attrNameForUserAuth};
+    search.m_pageSize = PageSize;
+    return search;
+}
+
+LdapSearchConfig searchForNames(const DirectoryServerOptions& options, const QStringList& userNames)
 {
     LdapSearchConfig search = searchForUser(options, QString());
     search.m_filterValues = userNames;
-    search.m_attributeNames = {NoAttributes};
+    search.m_attributeNames = {options.m_attrNameForUserAuth};
     return search;
 }
 

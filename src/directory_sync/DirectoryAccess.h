@@ -10,11 +10,13 @@ namespace DirectoryAccess {
 // For a bind as the administrator.
 LdapClientConfig clientConfig(const DirectoryServerOptions& options, const QString& caBundlePath);
 
-// Both return the attribute with the user name, and those that are mapped.
+// These return the attribute with the user name, and those that are mapped. Of all users they come in
+// portions.
 LdapSearchConfig searchForUser(const DirectoryServerOptions& options, const QString& userName);
 LdapSearchConfig searchForAllUsers(const DirectoryServerOptions& options);
 
-// The same search as for a log-in, for entries without any attributes.
-LdapSearchConfig searchForExistence(const DirectoryServerOptions& options, const QStringList& userNames);
+// These return the attribute with the user name alone: of all users, and of those whom a log-in would find.
+LdapSearchConfig searchForAllNames(const DirectoryServerOptions& options);
+LdapSearchConfig searchForNames(const DirectoryServerOptions& options, const QStringList& userNames);
 
 } // namespace DirectoryAccess

@@ -47,10 +47,12 @@ void DirectoryServerSynchronizer::followOptions()
 void DirectoryServerSynchronizer::startRun()
 {
     scheduleNextRun(); // stands if the database fails in the next line
-    m_run = std::make_unique<SynchronizationRun>(m_engine, m_options, m_caBundlePath);
+    m_run = std::make_unique<SynchronizationRun>(m_engine, m_options, m_caBundlePath, m_dnByFirstName);
     m_nextRunTimer.stop();
 
     connect(m_run.get(), &SynchronizationRun::finished, this, [this] {
+        m_dnByFirstName = m_run->dnByFirstName();
+
         // It is still inside its signal, and must not outlive this object.
         m_run->setParent(this);
         m_run.release()->deleteLater();

@@ -4,6 +4,7 @@
 
 #include "model/settings/DirectoryServerOptions.h"
 
+#include <QHash>
 #include <QTimer>
 
 #include <memory>
@@ -27,4 +28,5 @@ private:
     DirectoryServerOptions m_options;
     QTimer m_nextRunTimer;
     std::unique_ptr<SynchronizationRun> m_run;
+    QHash<QString, QString> m_dnByFirstName; // of the last run
 };

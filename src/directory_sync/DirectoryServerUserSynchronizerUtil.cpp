@@ -81,16 +81,14 @@ bool DirectoryServerUserSynchronizerUtil::isNameOfLocalUser(const QString& userN
     return !user.isNull() && !user.m_properties.m_isUserFromDirectoryServer;
 }
 
-QString DirectoryServerUserSynchronizerUtil::findAccountName(const QStringList& names) const
+QString DirectoryServerUserSynchronizerUtil::findAccountName(const QString& name) const
 {
     const UserEngine* users = m_engine->userEngine();
     if (!m_namesWithCapitals)
         m_namesWithCapitals = namesWithCapitals(users->allUsers());
-    for (const QString& name : names) {
-        for (const QString& spelling : {name, name.toLower(), m_namesWithCapitals->value(name.toLower())}) {
-            if (users->findUserByUserName(spelling).m_properties.m_isUserFromDirectoryServer)
-                return spelling;
-        }
+    for (const QString& spelling : {name, name.toLower(), m_namesWithCapitals->value(name.toLower())}) {
+        if (users->findUserByUserName(spelling).m_properties.m_isUserFromDirectoryServer)
+            return spelling;
     }
     return {};
 }

@@ -21,9 +21,9 @@ public:
     // Whoever can make an entry in the directory must not get a local account by giving it the same name.
     bool isNameOfLocalUser(const QString& userName) const;
 
-    // The account that a person of the directory has here already, under one of these names, in whichever
-    // case an administrator may have written it since. Empty if there is none.
-    QString findAccountName(const QStringList& names) const;
+    // The name of the account that the directory's owner of this name has here, in whichever case an
+    // administrator may have written it since. Empty if there is none.
+    QString findAccountName(const QString& name) const;
 
     // To be called before it is used again after others may have renamed users.
     void forgetKeptAnswers() { m_namesWithCapitals.reset(); }

@@ -17,14 +17,30 @@ LdapClient::LdapClient(const LdapClientConfig& config, const std::optional<LdapS
             link.post(
                 [this, ms = config.m_pageTimeoutMs] { expectProgressWithin(ms, LdapResult::SearchFailed); });
         };
+        const auto handOver = [&](const QList<LdapSearchResultEntry>& entries) {
+            auto portion = std::make_shared<std::promise<void>>();
+            const std::future<void> end = portion->get_future();
+            link.post([this, entries, portion = std::move(portion)] {
+                m_silenceTimer.stop();
+                m_portion = portion;
+                emit portionFound(entries);
+            });
+            end.wait();
+        };
         LdapDialogue dialogue;
         LdapResult result = dialogue.connectAndBind(config, link);
         if (result.m_status == LdapResult::Success && searches)
-            result = dialogue.search(search, onPageRequested);
+            result = dialogue.search(search, {onPageRequested, handOver});
         link.post([this, result = std::move(result)] { finish(result); });
     };
     const bool hasStarted = m_thread.emplace().start(visit);
     expectProgressWithin(hasStarted ? config.m_bindTimeoutMs : 0, LdapResult::Unavailable);
+}
+
+void LdapClient::goOn()
+{
+    m_silenceTimer.start();
+    m_portion.reset();
 }
 
 void LdapClient::expectProgressWithin(int timeoutMs, LdapResult::Status statusOtherwise)

@@ -11,6 +11,8 @@
 
 #include <QTimer>
 
+#include <future>
+
 class LdapClient : public QObject
 {
     Q_OBJECT
@@ -19,7 +21,13 @@ public:
     // Without a search it only finds out whether the password is right.
     explicit LdapClient(const LdapClientConfig& config, const std::optional<LdapSearchConfig>& search = {});
 
+    // To be called when a portion is done with.
+    void goOn();
+
 signals:
+    // If the search asks for portions: entries that `finished` does not bring again.
+    void portionFound(const QList<LdapSearchResultEntry>& entries);
+
     // A receiver must not destroy the client before it has returned.
     void finished(const LdapResult& result);
 
@@ -31,6 +39,9 @@ private:
     // middle of a handshake or a message.
     QTimer m_silenceTimer;
     LdapResult::Status m_statusAfterSilence = LdapResult::Unavailable;
+
+    // While there is one, the search waits. It cannot outlast this object.
+    std::shared_ptr<std::promise<void>> m_portion;
 
     std::optional<ConnectionThread> m_thread;
 };

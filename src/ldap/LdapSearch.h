@@ -20,6 +20,10 @@ struct LdapSearchConfig
     QStringList m_attributeNames; // those to return
     int m_timeLimitSeconds = 0;   // for the directory to keep; 0 for none
     int m_pageSize = 0;           // 0 for all at once
+
+    // With so many bytes of values, the entries found are handed over, and the search waits until they are
+    // done with. 0 for all at the end.
+    qsizetype m_portionSize = 0;
 };
 
 // Letters, digits and "-.;", so that it cannot change the meaning of a filter.
@@ -41,12 +45,16 @@ public:
     void append(const QString& name, const QByteArray& value)
     {
         m_valuesByName[name.toLower()].append(value);
+        m_size += value.size();
     }
+
+    qsizetype size() const { return m_size; } // of all values, in bytes
 
 private:
     QByteArrayList valuesOfAllVariants(const QString& name) const;
 
     QMap<QString, QByteArrayList> m_valuesByName;
+    qsizetype m_size = 0;
 };
 
 struct LdapSearchResultEntry
@@ -62,7 +70,7 @@ struct LdapResult
         Unavailable,      // no connection, or no answer to the bind
         BindFailed,       // the directory has refused name or password
         SearchFailed,     // it could not be sent, or was not answered to its end
-        SearchIncomplete, // ended by the directory, as at a limit; the entries are those up to then
+        SearchIncomplete, // ended early, as at a limit of the directory; the entries are those up to then
         Success,
     };
 

@@ -1,10 +1,12 @@
 // The real program between a client and its peers, set up as an administrator would.
 #include "client_server_protocol/messages/SelfRegistration.h"
 #include "client_server_protocol/messages/ServerOptions.h"
+#include "client_server_protocol/messages/Users.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "support/LogCapture.h"
 #include "support/Test.h"
 #include "support/Wait.h"
+#include "support/http/HttpTestClient.h"
 #include "support/peers/DirectoryPeer.h"
 #include "support/peers/FaultyPeer.h"
 #include "support/peers/MailPeer.h"
@@ -91,6 +93,39 @@ TEST_F(ServerWithPeers, letsThePeopleOfTheDirectoryInUntilTheyLeaveIt)
     EXPECT_EQ(logIn("bob", "bob-secret"), "AccountIsNotActiveError");
     // She has never logged in, so the server knows no password of hers.
     EXPECT_EQ(logIn("ann", ""), "InvalidPasswordError");
+}
+
+TEST_F(ServerWithPeers, givesASuccessorAnAccountOfHerOwnOnAllRoads)
+{
+    DirectoryPeer directory;
+    for (const char* name : {"ann", "bob", "carla"})
+        directory.addPeople({name}, QString("mail: %1@example.org").arg(name));
+    DirectoryServerOptions options = directory.options();
+    options.m_attrNameForUserAuth = "mail";
+    options.m_isUserSyncEnabled = true;
+    options.m_userSyncIntervalInMillis = 1000;
+    admin.ask<SetDirectoryServerOptionsRequest>(options, /*changeAdminPassword=*/true);
+    TestClient bob(program.port());
+    EXPECT_EQ(logIn(bob, "bob@example.org", "bob-secret"), "Success");
+    ASSERT_TRUE(program.waitForOutput("Directory synchronisation finished"));
+
+    directory.replace("carla", "mail", {"carla@example.org", "bob@example.org"});
+    directory.remove("bob");
+    EXPECT_TRUE(bob.waitUntilClosed());
+
+    TestClient desktop(program.port());
+    desktop.handshake();
+    const QString name = "carla@example.org", password = "carla-secret";
+    const qint64 carlasId =
+        desktop.ask<LoginRequest>(name, password, ClientType::Windows, "", false).userId();
+    EXPECT_EQ(admin.ask<UsersByUserIdsRequest>(FlatSet<qint64>{carlasId}).users().begin()->m_userName, name);
+
+    HttpTestClient web(program.port());
+    EXPECT_EQ(web.postJson("/api/v1/login", {{"userName", name}, {"password", password}}).json()["userId"],
+              carlasId);
+    web.setHeader("Authorization", "Basic " + (name + ':' + password).toUtf8().toBase64());
+    EXPECT_EQ(web.get("/api/v1/status").json()["userId"], carlasId);
+    EXPECT_EQ(logIn("bob@example.org", password), "AccountIsNotActiveError");
 }
 
 TEST(ServerWithSilentPeer, endsInTheMiddleOfAHandshake)

@@ -10,6 +10,7 @@
 #include "support/engine/TestEngine.h"
 #include "support/peers/DirectoryPeer.h"
 #include "support/peers/FaultyPeer.h"
+#include "support/peers/Relay.h"
 #include "support/storage/FullDisk.h"
 
 using namespace testing;
@@ -161,10 +162,78 @@ TEST_F(DirectorySync, suspendsThoseWhoHaveLeftAndNeverBringsThemBack)
     directory.replace("ann", "uid", {"anna", "ANN"});
     ASSERT_TRUE(synchronize());
     EXPECT_THAT(namesWith(UserStatus::Suspended), ElementsAre("bob"));
+    EXPECT_THAT(namesWith(UserStatus::Active), ElementsAre("local", "ann", "anna"));
 
     directory.addPeople({"bob"});
     ASSERT_TRUE(synchronize());
     EXPECT_THAT(namesWith(UserStatus::Suspended), ElementsAre("bob"));
+}
+
+TEST_F(DirectorySync, leavesTheAccountOfAPredecessorAloneAndSuspendsIt)
+{
+    directory.addPeople({"ann", "bob", "carla"});
+    options.m_userSyncIntervalInMillis = 1000;
+    engine.settings()->setDirectoryServerOptions(options);
+    const DirectoryServerSynchronizer synchronizer(engine.get(), directory.caBundlePath());
+    const auto waitForTwoRuns = [&] {
+        log.take();
+        int count = 0;
+        return waitUntil([&] {
+            count += int(log.take(QtInfoMsg).filter("synchronisation finished").size());
+            return count >= 2;
+        });
+    };
+    ASSERT_TRUE(waitForTwoRuns());
+    const User bob = user("bob"), carla = user("carla");
+
+    directory.replace("carla", "uid", {"carla", "bob"});
+    directory.replace("carla", "givenName", {"Carla"});
+    directory.remove("bob");
+    ASSERT_TRUE(waitForTwoRuns());
+    EXPECT_EQ(user("bob").m_status, UserStatus::Suspended);
+    EXPECT_EQ(user("bob").m_properties, bob.m_properties);
+    EXPECT_EQ(user("carla").m_userId, carla.m_userId);
+    EXPECT_EQ(user("carla").m_properties.m_firstName, "Carla");
+    EXPECT_THAT(namesWith(UserStatus::Active), ElementsAre("ann", "carla"));
+
+    // Some directories give the names of an entry in any order.
+    directory.addPeople({"dave"});
+    ASSERT_TRUE(waitForTwoRuns());
+    directory.replace("carla", "uid", {"dave", "carla"});
+    directory.remove("dave");
+    ASSERT_TRUE(waitForTwoRuns());
+    EXPECT_THAT(namesWith(UserStatus::Active), ElementsAre("ann", "carla", "dave"));
+}
+
+TEST_F(DirectorySync, suspendsWhoseNameIsAFurtherOneOfSeveralSoThatHeCannotLogIn)
+{
+    directory.addPeople({"ann", "bob", "carla"});
+    ASSERT_TRUE(synchronize());
+    directory.remove("bob");
+    directory.replace("ann", "uid", {"ann", "bob"});
+    ASSERT_TRUE(synchronize());
+    EXPECT_THAT(namesWith(UserStatus::Suspended), IsEmpty());
+    EXPECT_TRUE(log.contains("so perhaps gone: 1 users"));
+
+    directory.replace("carla", "uid", {"carla", "bob"});
+    ASSERT_TRUE(synchronize());
+    EXPECT_THAT(namesWith(UserStatus::Suspended), ElementsAre("bob"));
+}
+
+TEST_F(DirectorySync, changesNobodyWhosePhotographDoesNotCome)
+{
+    directory.addPeople({"ann"}, "title: Chief\njpegPhoto: old");
+    ASSERT_TRUE(synchronize());
+    directory.replace("ann", "jpegPhoto", {QByteArray(1'000'000, 'x')});
+    directory.replace("ann", "title", {});
+
+    Relay relay(options.m_hostPort.m_port);
+    relay.cutAfter(500'000);
+    options.m_hostPort.m_port = relay.port();
+    const User ann = user("ann");
+    ASSERT_TRUE(synchronize("synchronisation failed"));
+    EXPECT_EQ(user("ann"), ann);
+    EXPECT_EQ(pictureOf("ann"), "old");
 }
 
 TEST_F(DirectorySync, knowsWhomALogInWouldFindByWhateverSpelling)
@@ -180,11 +249,11 @@ TEST_F(DirectorySync, knowsWhomALogInWouldFindByWhateverSpelling)
     engine.users()->updateUser(ann);
     ASSERT_TRUE(synchronize());
 
-    names.append("Ann");
+    names += {"Ann", "first"};
     EXPECT_THAT(namesWith(UserStatus::Active), UnorderedElementsAreArray(names));
     EXPECT_THAT(namesWith(UserStatus::Suspended), ElementsAre("gone"));
     for (const QString& name : std::as_const(names))
-        EXPECT_EQ(user(name).m_properties.m_lastName, "Doe") << name.toStdString();
+        EXPECT_EQ(user(name).m_properties.m_lastName, name == "second" ? "" : "Doe") << name.toStdString();
 
     ASSERT_TRUE(synchronize());
     EXPECT_THAT(events.take(), IsEmpty());

@@ -2,9 +2,11 @@
 
 #include "client_server_protocol/messages/Login.h"
 #include "engine/settings/ServerPropertyEngine.h"
+#include "engine/users/UserEngine.h"
 #include "server/sessions/UserSession.h"
 #include "support/peers/DirectoryPeer.h"
 #include "support/peers/FaultyPeer.h"
+#include "support/peers/Relay.h"
 
 using namespace client_server_protocol;
 using namespace organisation;
@@ -39,6 +41,19 @@ protected:
         return administrator.ask<RenewWebApiAccessTokenRequest>(Member, qint64(-1))
             .webApiAccessToken()
             .toHex();
+    }
+
+    DirectoryServerOptions giveColleagueToDirectory(quint16 port)
+    {
+        DirectoryServerOptions options = DirectoryServerOptions::defaultValue();
+        options.m_isDirectoryServerEnabled = true;
+        options.m_isUserSyncEnabled = false;
+        options.m_isSslEnabled = false;
+        options.m_hostPort = HostPort("127.0.0.1", port);
+        engine()->serverPropertyEngine()->setDirectoryServerOptions(options);
+        m_organisation.changeUser(Colleague,
+                                  [](User& user) { user.m_properties.m_isUserFromDirectoryServer = true; });
+        return options;
     }
 
     const QString m_member = QString::number(Member);
@@ -191,17 +206,62 @@ TEST_F(Authentication, asksTheDirectoryForThePasswordsOfItsUsers)
     EXPECT_EQ(whoIs(basic("emma:emma-secret")), emma);
 }
 
+TEST_F(Authentication, takesNobodyForAUserWhomTheDirectoryWasNotAskedAbout)
+{
+    DirectoryPeer directory;
+    directory.addPeople({"dirk", "emma"});
+    DirectoryServerOptions options = directory.options();
+    Relay relay(options.m_hostPort.m_port);
+    options.m_hostPort.m_port = relay.port();
+    engine()->serverPropertyEngine()->setDirectoryServerOptions(options);
+
+    const std::pair<QByteArray, std::function<void(qint64)>> cases[] = {
+        {"dirk",
+         [&](qint64 userId) {
+             m_organisation.changeUser(userId, [](User& user) { user.m_userName = "renamed"; });
+             m_organisation.changeUser(Member, [](User& user) { user.m_userName = "dirk"; });
+         }},
+        {"emma", [&](qint64 userId) { engine()->userEngine()->deleteUserByUserId(userId); }},
+    };
+    for (const auto& [name, change] : cases) {
+        const qint64 userId = postLogin(name, name + "-secret").json()["userId"].toInteger();
+        relay.holdBack();
+        HttpTestClient& script = withAuthorization(basic(name + ':' + name + "-secret"));
+        script.sendRaw(script.bytesOf("GET", api("status")));
+        ASSERT_TRUE(waitUntil([&] { return relay.isHoldingBack(); }));
+        change(userId);
+        relay.letGo();
+        EXPECT_EQ(outcomeOf(script.receive()), "401 No such user \"" + name + '"');
+    }
+    EXPECT_EQ(whoIs(basic("renamed:dirk-secret")), "401 No such user \"renamed\"");
+}
+
+TEST_F(Authentication, asksTheDirectoryNoLongerForAClientWhoHasLeft)
+{
+    const FaultyPeer silent(FaultyPeer::FallsSilent);
+    giveColleagueToDirectory(silent.port());
+    config().m_delays.directoryLoginMs = 10 * patienceMs();
+    restart();
+
+    HttpTestClient &first = as(Colleague), &second = as(Colleague), &login = anonymous();
+    for (HttpTestClient* script : {&first, &second})
+        script->sendRaw(script->bytesOf("GET", api("status")));
+    login.sendRaw(login.bytesOf("POST", api("login"), {}, R"({"userName": "colleague", "password": "x"})"));
+    ASSERT_TRUE(waitUntil([&] { return silent.openCount() == 2; }));
+
+    login.socket().abort();
+    first.socket().abort();
+    ASSERT_TRUE(waitUntil([&] { return silent.openCount() == 1; }));
+    runPendingEvents();
+    EXPECT_EQ(silent.openCount(), 1); // for the second
+    second.socket().abort();
+    EXPECT_TRUE(waitUntil([&] { return silent.openCount() == 0; }));
+}
+
 TEST_F(Authentication, waitsForTheDirectoryWithoutHoldingUpOthersAndAsksItOnceForMany)
 {
     const FaultyPeer silent(FaultyPeer::FallsSilent);
-    DirectoryServerOptions options = DirectoryServerOptions::defaultValue();
-    options.m_isDirectoryServerEnabled = true;
-    options.m_isUserSyncEnabled = false;
-    options.m_isSslEnabled = false;
-    options.m_hostPort = HostPort("127.0.0.1", silent.port());
-    engine()->serverPropertyEngine()->setDirectoryServerOptions(options);
-    m_organisation.changeUser(Colleague,
-                              [](User& user) { user.m_properties.m_isUserFromDirectoryServer = true; });
+    DirectoryServerOptions options = giveColleagueToDirectory(silent.port());
 
     std::vector<HttpTestClient*> scripts;
     for (int i = 0; i < 40; ++i) {

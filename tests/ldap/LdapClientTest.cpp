@@ -4,6 +4,8 @@
 #include "support/peers/DirectoryPeer.h"
 #include "support/peers/FaultyPeer.h"
 
+#include <QtEndian>
+
 using namespace testing;
 
 namespace {
@@ -42,6 +44,46 @@ LdapResult visit(const LdapClientConfig& config, const std::optional<LdapSearchC
     EXPECT_EQ(results.size(), 1);
     return results.value(0);
 }
+
+QByteArray ber(char tag, const QByteArray& content)
+{
+    return tag + (QByteArray(1, char(content.size())) + content);
+}
+
+// Has another page for whoever asks for the next, always with the same people.
+class EndlessDirectory
+{
+public:
+    explicit EndlessDirectory(const QByteArray& entry) : m_entry(entry)
+    {
+        EXPECT_TRUE(m_server.listen(QHostAddress::LocalHost));
+        QObject::connect(&m_server, &QTcpServer::newConnection, [this] {
+            QTcpSocket* socket = m_server.nextPendingConnection();
+            QObject::connect(socket, &QTcpSocket::readyRead, [=, this, id = 0]() mutable {
+                socket->readAll();
+                socket->write(++id == 1 ? BindSuccess : pageFor(id));
+            });
+        });
+    }
+
+    quint16 port() const { return m_server.serverPort(); }
+
+private:
+    // libldap numbers its requests, and sends the next when it has the answer.
+    QByteArray pageFor(qint32 id) const
+    {
+        QByteArray number(4, 0);
+        qToBigEndian(id, number.data());
+        const QByteArray idField = ber(2, number);
+        const QByteArray paging =
+            ber(0x30, ber(4, "1.2.840.113556.1.4.319") + ber(4, hex("3006 020100 0401 2a")));
+        return (m_entry.isEmpty() ? m_entry : ber(0x30, idField + m_entry))
+               + ber(0x30, idField + hex("6507 0a0100 0400 0400") + ber(char(0xa0), paging));
+    }
+
+    const QByteArray m_entry;
+    QTcpServer m_server;
+};
 
 } // namespace
 
@@ -143,6 +185,48 @@ TEST(LdapClient, pagesPastALimitAndTellsWhenItCouldNot)
     const LdapResult atOnce = visit(configFor(peer), searchFor(std::nullopt));
     EXPECT_EQ(atOnce.m_status, LdapResult::SearchIncomplete);
     EXPECT_EQ(atOnce.m_entries.size(), DirectoryPeer::MaxEntriesAtOnce);
+}
+
+TEST(LdapClient, givesUpOnADirectoryWhosePagesBringNobodyNew)
+{
+    for (const char* entry : {"", "6407 0403 636e3d 3000"}) {
+        SCOPED_TRACE(entry);
+        const EndlessDirectory peer(hex(entry));
+        LdapClientConfig config = configFor(peer.port());
+        config.m_pageTimeoutMs = 200;
+        const LdapResult result = visit(config, searchFor(std::nullopt, /*pageSize=*/2));
+        EXPECT_EQ(result.m_status, LdapResult::SearchIncomplete);
+        EXPECT_EQ(result.m_entries.size(), *entry ? 1 : 0);
+    }
+}
+
+TEST(LdapClient, waitsAfterEachPortionUntilItsOwnerIsDoneWithIt)
+{
+    DirectoryPeer peer;
+    peer.addPeople({"a", "b", "c"}, "jpegPhoto: " + QString(1000, u'x'));
+    LdapSearchConfig search = searchFor(std::nullopt, /*pageSize=*/2);
+    search.m_portionSize = 1500;
+
+    QStringList dns;
+    bool isFinished = false;
+    LdapClient client(configFor(peer), search);
+    const auto keepDns = [&](const QList<LdapSearchResultEntry>& entries) {
+        for (const LdapSearchResultEntry& entry : entries)
+            dns.append(entry.m_dn);
+    };
+    QObject::connect(&client, &LdapClient::portionFound, keepDns);
+    QObject::connect(&client, &LdapClient::finished, [&](const LdapResult& result) {
+        EXPECT_EQ(result.m_status, LdapResult::Success);
+        keepDns(result.m_entries);
+        isFinished = true;
+    });
+    ASSERT_TRUE(waitUntil([&] { return !dns.isEmpty(); }));
+    std::ignore = waitUntil([&] { return isFinished; }, /*timeoutMs=*/50);
+    EXPECT_THAT(dns, ElementsAre(DirectoryPeer::dnOf("a"), DirectoryPeer::dnOf("b")));
+
+    client.goOn();
+    ASSERT_TRUE(waitUntil([&] { return isFinished; }));
+    EXPECT_EQ(dns.size(), 3);
 }
 
 TEST(LdapClient, getsOverAPeerThatFailsAtAnyPoint)

@@ -3,6 +3,7 @@
 #include "common/CommitQueue.h"
 #include "common/TimeUtil.h"
 #include "directory_sync/DirectoryAccess.h"
+#include "directory_sync/EntryNames.h"
 #include "engine/DatabaseFailure.h"
 #include "engine/Engine.h"
 #include "engine/users/UserEngine.h"
@@ -13,7 +14,7 @@ namespace {
 
 // A client waits for a slice and its commit, and with bad luck for two.
 constexpr int SliceMs = 20;
-constexpr int SkippedEntriesToName = 10;
+constexpr int NamesToLog = 10;
 
 bool isActiveDirectoryUser(const User& user)
 {
@@ -30,57 +31,46 @@ QStringList activeDirectoryUserNames(const Engine* engine)
     return names;
 }
 
-// The first is his name here; he can log in under the others too.
-QStringList userNamesOf(const LdapSearchResultEntry& entry, const QString& attribute)
-{
-    QStringList names = entry.m_attributes.textsOfAllVariants(attribute);
-    for (QString& name : names)
-        name = name.toLower();
-    names.removeDuplicates();
-    return names;
-}
-
 } // namespace
 
 SynchronizationRun::SynchronizationRun(Engine* engine, const DirectoryServerOptions& options,
-                                       const QString& caBundlePath)
+                                       const QString& caBundlePath,
+                                       const QHash<QString, QString>& dnByFirstName)
     : m_engine(engine),
       m_options(options),
-      m_caBundlePath(caBundlePath),
+      m_clientConfig(DirectoryAccess::clientConfig(options, caBundlePath)),
       m_synchronizer(engine, options.m_fieldMapping),
       m_activeUserNames(activeDirectoryUserNames(engine)),
-      m_client(DirectoryAccess::clientConfig(options, caBundlePath),
-               DirectoryAccess::searchForAllUsers(options))
+      m_nameClient(m_clientConfig, DirectoryAccess::searchForAllNames(options)),
+      m_dnByFirstName(dnByFirstName)
 {
     m_sliceTimer.setSingleShot(true);
     connect(&m_sliceTimer, &QTimer::timeout, this, &SynchronizationRun::applySlice);
-    connect(&m_client, &LdapClient::finished, this, &SynchronizationRun::onSearchFinished);
+    connect(&m_nameClient, &LdapClient::finished, this, &SynchronizationRun::onNamesSearched);
 }
 
-void SynchronizationRun::onSearchFinished(const LdapResult& result)
+void SynchronizationRun::onNamesSearched(const LdapResult& result)
 {
-    m_isSearchComplete = result.m_status == LdapResult::Success;
-    if (!m_isSearchComplete && result.m_status != LdapResult::SearchIncomplete)
+    m_areNamesComplete = result.m_status == LdapResult::Success;
+    if (!m_areNamesComplete && result.m_status != LdapResult::SearchIncomplete)
         return fail(result.m_reason);
-    if (!m_isSearchComplete)
+    if (!m_areNamesComplete)
         qWarning() << "The directory has cut the search short, so nobody is suspended:" << result.m_reason;
 
-    m_entriesToApply = result.m_entries;
     for (const LdapSearchResultEntry& entry : result.m_entries) {
-        for (const QString& name : userNamesOf(entry, m_options.m_attrNameForUserAuth))
+        const EntryNames names(entry.m_attributes, m_options.m_attrNameForUserAuth);
+        m_newDnByFirstName.insert(names.first(), entry.m_dn);
+        for (const QString& name : names.all())
             ++m_entryCountByName[name];
     }
 
-    QStringList unseenNames;
-    std::ranges::copy_if(m_activeUserNames, std::back_inserter(unseenNames), [this](const QString& name) {
-        return !m_entryCountByName.contains(name.toLower());
-    });
+    QStringList unseenNames = m_activeUserNames;
+    unseenNames.removeIf([this](const QString& name) { return m_newDnByFirstName.contains(name.toLower()); });
     if (unseenNames.isEmpty())
-        return m_sliceTimer.start(0);
+        return onUnseenUsersSearched({}, {LdapResult::Success});
 
-    m_clientForUnseenUsers.emplace(DirectoryAccess::clientConfig(m_options, m_caBundlePath),
-                                   DirectoryAccess::searchForExistence(m_options, unseenNames));
-    connect(&*m_clientForUnseenUsers, &LdapClient::finished, this,
+    m_unseenUserClient.emplace(m_clientConfig, DirectoryAccess::searchForNames(m_options, unseenNames));
+    connect(&*m_unseenUserClient, &LdapClient::finished, this,
             [this, unseenNames](const LdapResult& answer) { onUnseenUsersSearched(unseenNames, answer); });
 }
 
@@ -90,35 +80,91 @@ void SynchronizationRun::onUnseenUsersSearched(const QStringList& unseenNames, c
     if (!isComplete && result.m_status != LdapResult::SearchIncomplete)
         return fail(result.m_reason);
 
-    QHash<QString, QStringList> dnsByName;
+    QHash<QString, QList<LdapSearchResultEntry>> entriesByName;
     for (const LdapSearchResultEntry& entry : result.m_entries)
-        dnsByName[entry.m_foundBy].append(entry.m_dn);
-    for (const auto& [name, dns] : dnsByName.asKeyValueRange()) {
-        if (dns.size() == 1)
-            m_unseenNameByDn.insert(dns.first(), name);
-    }
+        entriesByName[entry.m_foundBy].append(entry);
+    QStringList missingNames = unseenNames;
+    missingNames.removeIf([&](const QString& name) { return isStillThere(name, entriesByName.value(name)); });
 
-    if (m_isSearchComplete && isComplete) {
-        QStringList missingNames = unseenNames;
-        missingNames.removeIf([&](const QString& name) { return dnsByName.contains(name); });
+    if (m_areNamesComplete && isComplete)
         suspendLater(missingNames);
-    } else if (m_isSearchComplete) {
+    else if (m_areNamesComplete)
         qWarning() << "The directory has not looked for everybody, so nobody is suspended:"
                    << result.m_reason;
+    goOn();
+}
+
+// Of a user whose name is not the first of any entry, letter by letter.
+bool SynchronizationRun::isStillThere(const QString& userName, const QList<LdapSearchResultEntry>& found)
+{
+    if (found.size() != 1)
+        return false;
+
+    const QString dn = found.first().m_dn;
+    const EntryNames names(found.first().m_attributes, m_options.m_attrNameForUserAuth);
+    if (names.foundBy(userName) == names.first()) {
+        m_userNameByDn.insert(dn, userName);
+        return true;
     }
-    m_sliceTimer.start(0);
+    // It is a further name of somebody, who may always have used it. But if he and the user had an entry
+    // each, the name has passed from one to the other.
+    const QString formerDn = m_dnByFirstName.value(userName.toLower());
+    if (!formerDn.isEmpty() && formerDn != dn && m_dnByFirstName.contains(names.first()))
+        return false;
+    m_doubtfulUserNames.append(userName);
+    return true;
 }
 
 void SynchronizationRun::suspendLater(const QStringList& userNames)
 {
-    if (userNames.size() * 2 > m_activeUserNames.size())
+    if (userNames.size() * 2 > m_activeUserNames.size()) {
         qWarning().noquote() << QString(
                                     "%1 of %2 active users are missing in the directory, which looks like a "
                                     "wrong setting; nobody is suspended")
                                     .arg(userNames.size())
                                     .arg(m_activeUserNames.size());
+        return;
+    }
+    m_userNamesToSuspend = userNames;
+    m_areLeaversKnown = true;
+}
+
+void SynchronizationRun::searchUsers()
+{
+    if (m_areLeaversKnown)
+        m_dnByFirstName = m_newDnByFirstName;
+
+    m_userClient.emplace(m_clientConfig, DirectoryAccess::searchForAllUsers(m_options));
+    connect(&*m_userClient, &LdapClient::finished, this, &SynchronizationRun::onUsersSearched);
+    connect(&*m_userClient, &LdapClient::portionFound, this,
+            [this](const QList<LdapSearchResultEntry>& entries) {
+                m_entriesToApply = entries;
+                goOn();
+            });
+}
+
+void SynchronizationRun::onUsersSearched(const LdapResult& result)
+{
+    if (result.m_status != LdapResult::Success && result.m_status != LdapResult::SearchIncomplete)
+        return fail(result.m_reason);
+    if (result.m_status == LdapResult::SearchIncomplete)
+        qWarning() << "The directory has not given everybody's profile:" << result.m_reason;
+
+    m_areUsersFound = true;
+    m_entriesToApply = result.m_entries;
+    goOn();
+}
+
+void SynchronizationRun::goOn()
+{
+    if (hasChangesLeft())
+        m_sliceTimer.start(0);
+    else if (!m_userClient)
+        searchUsers();
+    else if (!m_areUsersFound)
+        m_userClient->goOn();
     else
-        m_userNamesToSuspend = userNames;
+        succeed();
 }
 
 void SynchronizationRun::applySlice()
@@ -139,8 +185,8 @@ void SynchronizationRun::applySlice()
     if (!isWritten)
         return giveUp();
 
-    const auto goOn = [this] { hasChangesLeft() ? m_sliceTimer.start(0) : succeed(); };
-    m_engine->commitQueue()->afterCommit(this, goOn, /*ifLost=*/giveUp);
+    const auto proceed = [this] { goOn(); };
+    m_engine->commitQueue()->afterCommit(this, proceed, /*ifLost=*/giveUp);
 }
 
 bool SynchronizationRun::hasChangesLeft() const
@@ -152,16 +198,13 @@ void SynchronizationRun::applyEntry(const LdapSearchResultEntry& entry)
 {
     using Outcome = DirectoryServerUserSynchronizerUtil::Outcome;
 
-    QStringList names = userNamesOf(entry, m_options.m_attrNameForUserAuth);
-    const QString firstName = names.value(0);
+    const QString firstName = EntryNames(entry.m_attributes, m_options.m_attrNameForUserAuth).first();
     if (m_entryCountByName.value(firstName) > 1)
         return m_skippedEntries.append(entry.m_dn + ": another entry has the same name");
 
-    // Nobody can log in by a name that two entries have, so it says nothing of whose account it is.
-    names.removeIf([this](const QString& name) { return m_entryCountByName.value(name) > 1; });
-    QString userName = m_synchronizer.findAccountName(names);
+    QString userName = m_synchronizer.findAccountName(firstName);
     if (userName.isEmpty())
-        userName = m_unseenNameByDn.value(entry.m_dn, firstName);
+        userName = m_userNameByDn.value(entry.m_dn, firstName);
 
     const Outcome outcome = m_synchronizer.sync(userName, entry.m_attributes);
     if (outcome == Outcome::InvalidUserName)
@@ -185,7 +228,10 @@ void SynchronizationRun::succeed()
 {
     if (!m_skippedEntries.isEmpty())
         qWarning() << "Directory synchronisation has skipped" << m_skippedEntries.size()
-                   << "entries, among them" << m_skippedEntries.mid(0, SkippedEntriesToName);
+                   << "entries, among them" << m_skippedEntries.mid(0, NamesToLog);
+    if (!m_doubtfulUserNames.isEmpty())
+        qInfo() << "Active only by a further name of an entry, so perhaps gone:" << m_doubtfulUserNames.size()
+                << "users, among them" << m_doubtfulUserNames.mid(0, NamesToLog);
     qInfo() << "Directory synchronisation finished," << m_entryCountByName.size() << "names found.";
     emit finished();
 }

@@ -29,22 +29,24 @@ DirectoryPasswords::DirectoryPasswords(TarnelServer* server)
             [this] { m_confirmationByUserId.clear(); });
 }
 
-void DirectoryPasswords::check(const User& user, const QString& password, const Receiver& receiver)
+void DirectoryPasswords::check(const User& user, const QString& password, const QObject* client,
+                               const Receiver& receiver)
 {
     const QByteArray digest = QMessageAuthenticationCode::hash(
-        QByteArray::number(user.m_userId) + ':' + password.toUtf8(), m_salt, QCryptographicHash::Sha256);
+        user.m_userName.toUtf8() + '\0' + password.toUtf8(), m_salt, QCryptographicHash::Sha256);
 
     const Confirmation known = m_confirmationByUserId.value(user.m_userId);
     if (!known.m_expiry.hasExpired() && ByteArrayUtil::areSecretsEqual(known.m_digest, digest))
         return receiver(LoginResponseStatus::Success);
 
-    QList<Receiver>& receivers = m_receiversByDigest[digest];
-    receivers.append(receiver);
-    if (receivers.size() == 1)
-        ask(user, password, digest);
+    Question& question = m_questionByDigest[digest];
+    question.m_receiverByClient.insert(client, receiver);
+    connect(client, &QObject::destroyed, this, [=, this] { onClientLeft(client, digest); });
+    if (!question.m_routine)
+        question.m_routine = ask(user, password, digest);
 }
 
-void DirectoryPasswords::ask(const User& user, const QString& password, const QByteArray& digest)
+QObject* DirectoryPasswords::ask(const User& user, const QString& password, const QByteArray& digest)
 {
     auto* routine = new LoginViaDirectoryServerRoutine(
         user.m_userName, password, LoginViaDirectoryServerRoutine::KeepStoredUser,
@@ -53,9 +55,22 @@ void DirectoryPasswords::ask(const User& user, const QString& password, const QB
             [this, userId = user.m_userId, digest](LoginResponseStatus status) {
                 if (status == LoginResponseStatus::Success)
                     keepConfirmation(userId, digest);
-                for (const Receiver& receiver : m_receiversByDigest.take(digest))
+                for (const Receiver& receiver : m_questionByDigest.take(digest).m_receiverByClient)
                     receiver(status);
             });
+    return routine;
+}
+
+// A question that nobody waits for must not take a place from others.
+void DirectoryPasswords::onClientLeft(const QObject* client, const QByteArray& digest)
+{
+    const auto question = m_questionByDigest.find(digest);
+    if (question == m_questionByDigest.end() || !question->m_receiverByClient.remove(client)
+        || !question->m_receiverByClient.isEmpty())
+        return;
+    if (question->m_routine)
+        question->m_routine->deleteLater();
+    m_questionByDigest.erase(question);
 }
 
 void DirectoryPasswords::keepConfirmation(qint64 userId, const QByteArray& digest)

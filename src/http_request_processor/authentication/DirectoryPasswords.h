@@ -10,6 +10,7 @@
 #include <QDeadlineTimer>
 #include <QHash>
 #include <QObject>
+#include <QPointer>
 
 #include <functional>
 
@@ -26,9 +27,10 @@ public:
     explicit DirectoryPasswords(TarnelServer* server);
 
     // Of a user who belongs to the directory. The receiver is called once: at once if the answer is known, or
-    // when it comes. The stored user stays as he is: a new password hash would end his sessions, and a
-    // directory may take an old password for a while beside the new one.
-    void check(const User& user, const QString& password, const Receiver& receiver);
+    // when it comes, unless the client has been destroyed by then. The stored user stays as he is: a new
+    // password hash would end his sessions, and a directory may take an old password for a while beside the
+    // new one.
+    void check(const User& user, const QString& password, const QObject* client, const Receiver& receiver);
 
 private:
     struct Confirmation
@@ -37,7 +39,14 @@ private:
         QDeadlineTimer m_expiry;
     };
 
-    void ask(const User& user, const QString& password, const QByteArray& digest);
+    struct Question
+    {
+        QPointer<QObject> m_routine;
+        QHash<const QObject*, Receiver> m_receiverByClient;
+    };
+
+    QObject* ask(const User& user, const QString& password, const QByteArray& digest);
+    void onClientLeft(const QObject* client, const QByteArray& digest);
     void keepConfirmation(qint64 userId, const QByteArray& digest);
     void onEngineEvent(const EngineEvent& event);
 
@@ -45,5 +54,5 @@ private:
     const QByteArray m_salt;
     LimitedPlaces m_places;
     QHash<qint64, Confirmation> m_confirmationByUserId;
-    QHash<QByteArray, QList<Receiver>> m_receiversByDigest;
+    QHash<QByteArray, Question> m_questionByDigest;
 };

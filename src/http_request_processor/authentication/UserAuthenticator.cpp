@@ -122,11 +122,11 @@ void UserAuthenticator::authenticateWithLoginAndPassword(const QByteArray& crede
     if (user.m_properties.m_isUserFromDirectoryServer
         && m_engine->serverPropertyEngine()->directoryServerOptions().m_isDirectoryServerEnabled) {
         const auto answer = [=, this, context = QPointer(context)](LoginResponseStatus status) {
-            const auto judge = [&] { receiver(judgeByDirectory(userName, status)); };
+            const auto judge = [&] { receiver(judgeByDirectory(user, status)); };
             if (context)
                 catchDatabaseFailure(m_engine, [&] { context->run(judge); });
         };
-        return m_directoryPasswords->check(user, password, answer);
+        return m_directoryPasswords->check(user, password, context, answer);
     }
 
     if (!ByteArrayUtil::areSecretsEqual(User::passwordHash(password).toUtf8(), user.m_passwordHash.toUtf8()))
@@ -134,14 +134,19 @@ void UserAuthenticator::authenticateWithLoginAndPassword(const QByteArray& crede
     receiver(admitWithPassword(user));
 }
 
-UserAuthenticationResult UserAuthenticator::judgeByDirectory(const QString& userName,
+// The user is as he was when the directory was asked. He may have been renamed or deleted since.
+UserAuthenticationResult UserAuthenticator::judgeByDirectory(const User& asked,
                                                              LoginResponseStatus status) const
 {
+    const User user = m_engine->userEngine()->findUserByUserId(asked.m_userId);
+    if (user.m_userName != asked.m_userName)
+        return noSuchUser(asked.m_userName);
+
     switch (status.value()) {
     case LoginResponseStatus::Success:
-        return admitWithPassword(m_engine->userEngine()->findUserByUserName(userName));
+        return admitWithPassword(user);
     case LoginResponseStatus::NoSuchUserError:
-        return noSuchUser(userName);
+        return noSuchUser(user.m_userName);
     case LoginResponseStatus::DirectoryServerInvalidCredentialsError:
         return JsonResponse::unauthorized("Invalid password");
     default:

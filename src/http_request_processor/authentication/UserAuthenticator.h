@@ -20,6 +20,7 @@ class HttpRequestContext;
 class LoginResponseStatus;
 class NetworkMessageProcessor;
 class UserSessionPool;
+struct User;
 
 // The requester, or the answer with which he is turned away.
 using UserAuthenticationResult = std::variant<Requester, JsonResponse>;
@@ -42,7 +43,7 @@ private:
     UserAuthenticationResult authenticateWithBearer(const QByteArray& bearer) const;
     void authenticateWithLoginAndPassword(const QByteArray& credentials, HttpRequestContext* context,
                                           const Receiver& receiver) const;
-    UserAuthenticationResult judgeByDirectory(const QString& userName, LoginResponseStatus status) const;
+    UserAuthenticationResult judgeByDirectory(const User& asked, LoginResponseStatus status) const;
     UserAuthenticationResult admitIfActive(const Requester& requester) const;
 
     const Engine* const m_engine;

@@ -2,7 +2,9 @@
 
 #include "ldap/impl/BlockingConnect.h"
 
+#include <QDeadlineTimer>
 #include <QScopeGuard>
+#include <QSet>
 #include <QUrl>
 
 #include <openldap.h>
@@ -53,6 +55,7 @@ LdapResult LdapDialogue::connectAndBind(const LdapClientConfig& config, Connecti
     if (url.host().isEmpty())
         return {LdapResult::Unavailable, "not a host name"};
 
+    m_pageTimeoutMs = config.m_pageTimeoutMs;
     QString reason;
     const int socket = connectBlocking(url.host(QUrl::FullyEncoded).toLatin1(), config.m_hostPort.m_port,
                                        config.m_bindTimeoutMs, link, &reason);
@@ -100,17 +103,17 @@ int LdapDialogue::bind(const QString& dn, const QString& password)
                             nullptr);
 }
 
-LdapResult LdapDialogue::search(const LdapSearchConfig& config, const std::function<void()>& onPageRequested)
+LdapResult LdapDialogue::search(const LdapSearchConfig& config, const Listener& listener)
 {
     if (!isLdapAttributeName(config.m_filterAttribute))
         return {LdapResult::SearchFailed, "not the name of an attribute: " + config.m_filterAttribute};
 
     if (!config.m_filterValues)
-        return searchAllPages(config, "*", onPageRequested);
+        return searchAllPages(config, "*", listener);
 
     LdapResult result{LdapResult::Success};
     for (const QString& value : *config.m_filterValues) {
-        const LdapResult next = searchAllPages(config, escaped(value), onPageRequested);
+        const LdapResult next = searchAllPages(config, escaped(value), listener);
         for (const LdapSearchResultEntry& entry : next.m_entries)
             result.m_entries.append({entry.m_dn, entry.m_attributes, value});
         if (next.m_status != LdapResult::Success)
@@ -120,14 +123,34 @@ LdapResult LdapDialogue::search(const LdapSearchConfig& config, const std::funct
 }
 
 LdapResult LdapDialogue::searchAllPages(const LdapSearchConfig& config, const QByteArray& filterValue,
-                                        const std::function<void()>& onPageRequested)
+                                        const Listener& listener)
 {
     const QByteArray filter = '(' + config.m_filterAttribute.toLatin1() + '=' + filterValue + ')';
     QList<LdapSearchResultEntry> entries;
+    qsizetype size = 0;
+    QSet<QString> knownDns;
+    QDeadlineTimer patience(m_pageTimeoutMs);
+
+    const auto onEntry = [&](const LdapSearchResultEntry& entry) {
+        if (knownDns.contains(entry.m_dn))
+            return;
+        knownDns.insert(entry.m_dn);
+        entries.append(entry);
+        size += entry.m_attributes.size();
+        if (config.m_portionSize > 0 && size >= config.m_portionSize) {
+            listener.m_onPortion(std::exchange(entries, {}));
+            size = 0;
+        }
+        patience.setRemainingTime(m_pageTimeoutMs);
+    };
+
     QByteArray cookie;
     do {
-        onPageRequested();
-        const int code = searchPage(config, filter, &cookie, &entries);
+        // Some directories have an empty page among the others. Some never come to an end.
+        if (patience.hasExpired())
+            return {LdapResult::SearchIncomplete, "page after page brings nobody new", entries};
+        listener.m_onPageRequested();
+        const int code = searchPage(config, filter, &cookie, onEntry);
         if (LDAP_API_ERROR(code))
             return {LdapResult::SearchFailed, ldap_err2string(code)};
         if (code != LDAP_SUCCESS)
@@ -137,7 +160,7 @@ LdapResult LdapDialogue::searchAllPages(const LdapSearchConfig& config, const QB
 }
 
 int LdapDialogue::searchPage(const LdapSearchConfig& config, const QByteArray& filter, QByteArray* cookie,
-                             QList<LdapSearchResultEntry>* entries)
+                             const EntryReceiver& receiver)
 {
     LDAPControl* controls[] = {nullptr, nullptr};
     const auto freeControl = qScopeGuard([&] { ldap_control_free(controls[0]); });
@@ -159,20 +182,29 @@ int LdapDialogue::searchPage(const LdapSearchConfig& config, const QByteArray& f
     // As an option, because as an argument it would make libldap give up before the directory says so.
     ldap_set_option(m_ldap, LDAP_OPT_TIMELIMIT, &config.m_timeLimitSeconds);
 
-    LDAPMessage* answer = nullptr;
-    const auto freeAnswer = qScopeGuard([&] { ldap_msgfree(answer); });
-    const int code = ldap_search_ext_s(
-        m_ldap, qUtf8Printable(config.m_baseDn), LDAP_SCOPE_SUBTREE, filter, namePointers.data(),
-        /*attrsonly=*/0, controls[0] ? controls : nullptr, nullptr, nullptr, LDAP_NO_LIMIT, &answer);
-    if (LDAP_API_ERROR(code) || !answer)
-        return code == LDAP_SUCCESS ? LDAP_LOCAL_ERROR : code;
+    int id = 0;
+    const int code = ldap_search_ext(m_ldap, qUtf8Printable(config.m_baseDn), LDAP_SCOPE_SUBTREE, filter,
+                                     namePointers.data(), /*attrsonly=*/0, controls[0] ? controls : nullptr,
+                                     nullptr, nullptr, LDAP_NO_LIMIT, &id);
+    if (code != LDAP_SUCCESS)
+        return code;
 
-    for (LDAPMessage* entry = ldap_first_entry(m_ldap, answer); entry;
-         entry = ldap_next_entry(m_ldap, entry)) {
-        if (readEntry(entry, &entries->emplaceBack()) != LDAP_SUCCESS)
-            return LDAP_DECODING_ERROR;
+    // One message at a time, while the rest waits in the network: a page of photographs can have gigabytes.
+    while (true) {
+        LDAPMessage* message = nullptr;
+        const auto freeMessage = qScopeGuard([&] { ldap_msgfree(message); });
+        const int type = ldap_result(m_ldap, id, LDAP_MSG_ONE, /*timeout=*/nullptr, &message);
+        if (type <= 0)
+            return LDAP_SERVER_DOWN;
+        if (type == LDAP_RES_SEARCH_RESULT)
+            return readEnd(message, cookie);
+        if (type == LDAP_RES_SEARCH_ENTRY) {
+            LdapSearchResultEntry entry;
+            if (readEntry(message, &entry) != LDAP_SUCCESS)
+                return LDAP_DECODING_ERROR;
+            receiver(entry);
+        }
     }
-    return code == LDAP_SUCCESS ? readCookie(answer, cookie) : code;
 }
 
 int LdapDialogue::readEntry(LDAPMessage* message, LdapSearchResultEntry* entry)
@@ -197,16 +229,17 @@ int LdapDialogue::readEntry(LDAPMessage* message, LdapSearchResultEntry* entry)
 }
 
 // The cookie is empty after the last page, and from a directory that does not page.
-int LdapDialogue::readCookie(LDAPMessage* answer, QByteArray* cookie)
+int LdapDialogue::readEnd(LDAPMessage* message, QByteArray* cookie)
 {
     cookie->clear();
+    int result = LDAP_SUCCESS;
     LDAPControl** controls = nullptr;
     const auto freeControls = qScopeGuard([&] { ldap_controls_free(controls); });
-    if (ldap_parse_result(m_ldap, answer, nullptr, nullptr, nullptr, nullptr, &controls, /*freeit=*/0) != 0)
+    if (ldap_parse_result(m_ldap, message, &result, nullptr, nullptr, nullptr, &controls, /*freeit=*/0) != 0)
         return LDAP_DECODING_ERROR;
     LDAPControl* paging = ldap_control_find(LDAP_CONTROL_PAGEDRESULTS, controls, nullptr);
-    if (!paging)
-        return LDAP_SUCCESS;
+    if (result != LDAP_SUCCESS || !paging)
+        return result;
 
     ber_int_t estimatedCount = 0;
     berval position{};

@@ -1,10 +1,11 @@
 #include "network_message_processor/routines/LoginViaDirectoryServerRoutine.h"
 
 #include "directory_sync/DirectoryAccess.h"
+#include "directory_sync/EntryNames.h"
 #include "engine/Engine.h"
 #include "engine/settings/ServerPropertyEngine.h"
 #include "engine/settings/ServerPropertyWatcher.h"
-#include "model/users/User.h"
+#include "engine/users/UserEngine.h"
 #include "server/TarnelServerConfig.h"
 
 #include <QScopeGuard>
@@ -23,6 +24,7 @@ LoginViaDirectoryServerRoutine::LoginViaDirectoryServerRoutine(const QString& us
     : QObject(parent),
       m_userName(userName),
       m_password(password),
+      m_users(engine->userEngine()),
       m_afterProof(afterProof),
       m_options(engine->serverPropertyEngine()->directoryServerOptions()),
       m_adminConfig(DirectoryAccess::clientConfig(m_options, config.m_caBundlePath)),
@@ -107,33 +109,22 @@ void LoginViaDirectoryServerRoutine::onUserBound(const LdapResult& result)
     if (m_afterProof == KeepStoredUser)
         return finish(LoginResponseStatus::Success);
 
-    const QString accountName = m_synchronizer.findAccountName({m_userName});
+    const QString accountName = m_synchronizer.findAccountName(m_userName);
     if (!accountName.isEmpty())
         return synchronize(accountName);
-    m_otherAccountName = m_synchronizer.findAccountName(
-        m_entry.m_attributes.textsOfAllVariants(m_options.m_attrNameForUserAuth));
-    if (m_otherAccountName.isEmpty())
-        return synchronize(m_userName.toLower());
-
-    // People can often edit their own entry, and give themselves a name that somebody else has.
-    continueAfter(m_otherAccountClient.emplace(
-                      m_adminConfig, DirectoryAccess::searchForExistence(m_options, {m_otherAccountName})),
-                  &LoginViaDirectoryServerRoutine::onOtherAccountSearched);
-}
-
-void LoginViaDirectoryServerRoutine::onOtherAccountSearched(const LdapResult& result)
-{
-    if (result.m_status != LdapResult::Success)
-        return finish(LoginResponseStatus::DirectoryServerUserSearchError);
-    const bool isHis = result.m_entries.size() == 1 && result.m_entries.first().m_dn == m_entry.m_dn;
-    if (!isHis)
-        m_otherAccountName.clear();
-    synchronize(isHis ? m_otherAccountName : m_userName.toLower());
+    const EntryNames names(m_entry.m_attributes, m_options.m_attrNameForUserAuth);
+    m_otherSpelling = m_synchronizer.findAccountName(names.foundBy(m_userName));
+    synchronize(m_otherSpelling.isEmpty() ? m_userName.toLower() : m_otherSpelling);
 }
 
 void LoginViaDirectoryServerRoutine::synchronize(const QString& accountName)
 {
     using Outcome = DirectoryServerUserSynchronizerUtil::Outcome;
+
+    // Who is to be shut out changes nothing: the account may be that of somebody who had the name before.
+    if (m_users->findUserByUserName(accountName).m_status != UserStatus::Active)
+        return finish(LoginResponseStatus::Success);
+
     switch (m_synchronizer.sync(accountName, m_entry.m_attributes, User::passwordHash(m_password))) {
     case Outcome::Synchronized:
         return finish(LoginResponseStatus::Success);
@@ -150,7 +141,7 @@ void LoginViaDirectoryServerRoutine::finish(LoginResponseStatus status)
     if (std::exchange(m_isDone, true))
         return;
     deleteLater();
-    emit done(status, m_otherAccountName.isEmpty() ? m_userName : m_otherAccountName);
+    emit done(status, m_otherSpelling.isEmpty() ? m_userName : m_otherSpelling);
 }
 
 QString LoginViaDirectoryServerRoutine::searchQuery() const

@@ -125,13 +125,16 @@ TEST_F(DirectoryLogin, stillHeedsTheExactNameAndTheStatusOfTheStoredUser)
     EXPECT_EQ(tryLogin("ann", "ann-secret"), "AccountIsNotActiveError");
 }
 
-TEST_F(DirectoryLogin, findsTheOneAccountUnderAllNamesOfItsOwner)
+TEST_F(DirectoryLogin, findsTheAccountByTheNameThatIsTypedInAnySpelling)
 {
-    const QStringList names = m_directory.addPeopleWithOtherSpellings();
-    for (const QString& name : names)
+    QStringList names = m_directory.addPeopleWithOtherSpellings();
+    for (const QString& name : std::as_const(names))
         EXPECT_EQ(tryLogin(name, name + "-secret"), "Success") << name.toStdString();
-    EXPECT_EQ(tryLogin("first", "second-secret"), "Success");
     EXPECT_EQ(tryLogin("capital ", "capital-secret"), "Success");
+    EXPECT_EQ(tryLogin(" Second", "second-secret"), "Success");
+    EXPECT_EQ(allNames(), names);
+    EXPECT_EQ(tryLogin("first", "second-secret"), "Success");
+    names.append("first");
     EXPECT_EQ(allNames(), names);
 
     User second = user("second");
@@ -151,6 +154,42 @@ TEST_F(DirectoryLogin, givesNobodyAnAccountWhoseNameHeHasOnlyAddedToHisOwn)
     EXPECT_EQ(tryLogin("mallory", "mallory-secret"), "Success");
     EXPECT_EQ(user("ann"), ann);
     EXPECT_THAT(allNames(), ElementsAre("ann", "mallory"));
+}
+
+TEST_F(DirectoryLogin, leavesASuccessorOutOfTheAccountOfHerPredecessor)
+{
+    m_directory.addPeople({"bob", "carla"}, "givenName: Bob");
+    EXPECT_EQ(tryLogin("bob", "bob-secret"), "Success");
+    const User active = user("bob");
+    m_directory.remove("bob");
+    m_directory.replace("carla", "uid", {"carla", "bob"});
+    m_directory.replace("carla", "givenName", {"Carla"});
+
+    EXPECT_EQ(tryLogin("carla", "carla-secret"), "Success");
+    EXPECT_EQ(user("carla").m_properties.m_firstName, "Carla");
+    EXPECT_EQ(user("bob"), active);
+
+    User suspended = active;
+    suspended.m_status = UserStatus::Suspended;
+    ASSERT_TRUE(engine()->userEngine()->updateUser(suspended));
+    EXPECT_EQ(tryLogin("bob", "carla-secret"), "AccountIsNotActiveError");
+    EXPECT_EQ(tryLogin("carla", "carla-secret"), "Success");
+    EXPECT_EQ(user("bob"), suspended);
+}
+
+TEST_F(DirectoryLogin, givesUpThePlaceOfAClientWhoHasLeft)
+{
+    config().m_delays.directoryLoginMs = 10 * patienceMs();
+    restart();
+    const FaultyPeer silent(FaultyPeer::FallsSilent);
+    m_options.m_hostPort.m_port = silent.port();
+    use(m_options);
+
+    TestClient& client = connectClient();
+    client.send(LoginRequest(1, "ann", "ann-secret", ClientType::Windows, "", false));
+    ASSERT_TRUE(waitUntil([&] { return silent.openCount() == 1; }));
+    client.close();
+    EXPECT_TRUE(waitUntil([&] { return silent.openCount() == 0; }));
 }
 
 TEST_F(DirectoryLogin, letsEverybodyInWhoComesAtOnce)

@@ -174,6 +174,8 @@ void loginViaDirectoryServer(const LoginRequest& request, const RequestContext& 
     auto* routine = new LoginViaDirectoryServerRoutine(
         request.userName(), request.password(), LoginViaDirectoryServerRoutine::SynchronizeUser,
         std::move(place), context.engine(), server->config(), /*parent=*/server);
+    if (const QObject* client = context.findClient()) // who gives up his place when he leaves
+        QObject::connect(client, &QObject::destroyed, routine, &QObject::deleteLater);
     QObject::connect(routine, &LoginViaDirectoryServerRoutine::done,
                      [request, context, reply = std::move(reply)](LoginResponseStatus status,
                                                                   const QString& userName) mutable {
