@@ -120,6 +120,20 @@ TEST_F(RoomJoinerTest, fillsANewRoomAfterAKillWhateverHasBecomeOfTheOldOne)
     EXPECT_EQ(newMembers(), members);
 }
 
+TEST_F(RoomJoinerTest, fillsTheCloneThatAnEarlierVersionHasBegun)
+{
+    ArgList args;
+    args.appendInt64List({room.m_roomId, newRoom.m_roomId});
+    engine.storage()->roomDao()->insertOrReplaceRoom(newRoom);
+    engine.storage()->localDataItemDao()->insertOrReplaceLocalDataItem(
+        LocalDataItem::of(1, LocalDataItemDataType::RoomToFill, args.data()));
+
+    runPendingEvents(); // the engine has just been made
+    EXPECT_TRUE(waitUntil([&] { return ordersLeft().isEmpty(); }));
+    EXPECT_EQ(newMembers().userIds(), engine.users()->userIdsByRoomId(room.m_roomId));
+    EXPECT_FALSE(newMembers().isEmpty());
+}
+
 TEST_F(RoomJoinerTest, endsWithItsUser)
 {
     const Ids ids = addRooms(20'000);

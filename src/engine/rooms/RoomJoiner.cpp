@@ -30,15 +30,27 @@ void RoomJoiner::join(qint64 userId, const FlatSet<qint64>& roomIds, const Repor
     report();
 }
 
-// The order names the members, as the room that they come from may be gone before all have joined. Most agree
-// in the properties of their memberships, which take more bytes than all else: it has each only once.
+// The order names the members, as the room that they come from may be gone before all have joined.
 void RoomJoiner::createRoom(const Room& room, const UserToRoomRelation& founder,
                             const UserToRoomRelationSet& others, const Report& report)
 {
-    QList<qint64> values{room.m_roomId};
+    const auto [values, details] = fillingOf(room.m_roomId, QList{founder} + others.toList());
+    // Written first: should the room fail to follow, it does nothing.
+    const Order order = store(Type::RoomToFill, values, details);
+    m_storage->roomDao()->insertOrReplaceRoom(room);
+    m_changes->roomChanged(room.m_roomId);
+    keep(order, /*delayMs=*/0, report);
+}
+
+// Most agree in the properties of their memberships, which take more bytes than all else: an order has each
+// only once.
+std::pair<QList<qint64>, QByteArray> RoomJoiner::fillingOf(qint64 roomId,
+                                                           const QList<UserToRoomRelation>& members)
+{
+    QList<qint64> values{roomId};
     ArgList properties;
     QHash<QByteArray, qint64> indexByProperties;
-    const auto add = [&](const UserToRoomRelation& member) {
+    for (const UserToRoomRelation& member : members) {
         const QByteArray bytes = member.m_properties.toByteArray();
         auto index = indexByProperties.constFind(bytes);
         if (index == indexByProperties.constEnd()) {
@@ -46,16 +58,8 @@ void RoomJoiner::createRoom(const Room& room, const UserToRoomRelation& founder,
             properties.appendByteArray(bytes);
         }
         values << member.m_userId << *index;
-    };
-    add(founder);
-    for (const UserToRoomRelation& member : others)
-        add(member);
-
-    // Written first: should the room fail to follow, it does nothing.
-    const Order order = store(Type::RoomToFill, values, properties.data());
-    m_storage->roomDao()->insertOrReplaceRoom(room);
-    m_changes->roomChanged(room.m_roomId);
-    keep(order, /*delayMs=*/0, report);
+    }
+    return {values, properties.data()};
 }
 
 void RoomJoiner::takeUpWhatWasInterrupted()
@@ -68,6 +72,12 @@ void RoomJoiner::takeUpWhatWasInterrupted()
 
 LongWork<> RoomJoiner::carryOut(Order order)
 {
+    // Earlier versions named the two rooms only.
+    if (order.m_type == Type::RoomToFill && order.m_details.isEmpty() && order.m_values.size() == 2) {
+        const UserToRoomRelationSet members =
+            m_engine->userToRoomRelationEngine()->userToRoomRelationsByRoomId(order.m_values.first());
+        std::tie(order.m_values, order.m_details) = fillingOf(order.m_values.last(), members.toList());
+    }
     const qint64 firstId = order.m_values.takeFirst();
     if (order.m_type == Type::RoomsToJoin)
         return joinRooms(firstId, order.m_values);

@@ -28,5 +28,7 @@ private:
     LongWork<> carryOut(Order order) override;
     LongWork<> joinRooms(qint64 userId, QList<qint64> roomIds);
     LongWork<> fillRoom(qint64 roomId, QList<qint64> userIdsAndIndexes, QByteArray propertiesBytes);
+    static std::pair<QList<qint64>, QByteArray> fillingOf(qint64 roomId,
+                                                          const QList<UserToRoomRelation>& members);
     void joinUnlessMember(const UserToRoomRelation& membership);
 };
