@@ -329,6 +329,17 @@ TEST_F(DeletionKeeperTest, aUserGoesInStepsWithAllThatHeWritesMeanwhileButNotWit
     EXPECT_EQ(filesLeft(), QStringList());
 }
 
+TEST_F(DeletionKeeperTest, aUserIsDeletedAlsoIfTheDatabaseCannotBeReadWhenHisTimeHasCome)
+{
+    condemn(ann);
+    engine.query("ALTER TABLE USER RENAME TO HIDDEN");
+    engine->clearStorageCache();
+    ASSERT_TRUE(waitUntil([&] { return log.contains("SQL logic error"); }));
+
+    engine.query("ALTER TABLE HIDDEN RENAME TO USER");
+    EXPECT_TRUE(isGone(ann));
+}
+
 TEST_F(InterruptedDeletionTest, ofAUserSparesWhatOthersWroteAlsoIfAnEarlierVersionHasBegunIt)
 {
     const TextMessage deleted = makeMessage(1000, ann.m_userId, room.m_roomId);

@@ -11,7 +11,6 @@
 
 #include <QElapsedTimer>
 #include <QScopeGuard>
-#include <QTimer>
 
 #include <algorithm>
 
@@ -70,8 +69,7 @@ void DeletionKeeper::clearHistory(qint64 roomId, const TimeRange& span)
 
 void DeletionKeeper::deleteUserLater(qint64 userId)
 {
-    QTimer::singleShot(m_userDeletionMs, Qt::PreciseTimer, m_engine,
-                       [this, userId] { beginUserDeletion(userId); });
+    lookForOrders(m_userDeletionMs, [this, userId] { beginUserDeletion(userId); });
 }
 
 void DeletionKeeper::beginUserDeletion(qint64 userId)
