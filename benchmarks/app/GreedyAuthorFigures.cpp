@@ -81,5 +81,5 @@ FIGURE(app, aMemberWithManyReplies)
     ask(Owner, "changing his profile", SetUserProfileFieldsRequest(1, userIdOf(Owner), profile));
     ask(Admin, "removing him from the room", RemoveUserFromPublicRoomRequest(1, userIdOf(Owner), room));
     ask(Newcomer, "chart without him", UsersToRoomsChartRequest(1, QByteArray()));
-    ask(Admin, "deleting him", SetUserStatusRequest(1, userIdOf(Owner), UserStatus::DeletionInProgress));
+    reportDeleting(company, server, crowd, "deleting him", userIdOf(Owner));
 }

@@ -36,3 +36,7 @@ void reportAsking(ServerProgram& server, Crowd& crowd, Who who, const QString& t
 
 // The same over the web.
 void reportGetting(ServerProgram& server, Who who, const QString& path);
+
+// The user goes a second after the answer, and may take long.
+void reportDeleting(const Company& company, ServerProgram& server, Crowd& crowd, const QString& title,
+                    qint64 userId);

@@ -38,27 +38,6 @@ FlatSet<qint64> addRoomsOfOwner(const Company& company)
     return roomIds;
 }
 
-void deleteNewcomer(const Company& company, ServerProgram& server, Crowd& crowd)
-{
-    Bystander bystander(server.port());
-    crowd.run(
-        [](Crowd::Client& client) {
-            if (client.index() == Admin)
-                client.send(SetUserStatusRequest(1, userIdOf(Newcomer), UserStatus::DeletionInProgress));
-        },
-        [](Crowd::Client& client, const Crowd::Arrival& arrival) {
-            return client.index() != Admin || arrival.is<SetUserStatusResponse>();
-        });
-    const auto isGone = [&] {
-        std::ignore = waitUntil([] { return false; }, /*timeoutMs=*/200); // the server waits for each query
-        return company.query(QString("SELECT * FROM USER WHERE USER_ID = %1").arg(userIdOf(Newcomer)))
-            .isEmpty();
-    };
-    if (!waitUntil(isGone))
-        qFatal("The user was not deleted.");
-    bystander.reportLongestPing("deleting him");
-}
-
 qint64 addRoomOfOwner(const Company& company)
 {
     const std::unique_ptr<Storage> storage = company.open();
@@ -131,7 +110,7 @@ FIGURE(app, aMemberOfManyRooms)
     ask(Admin, "a new account", CreateUserRequest(1, "newcomer", "Pass1234word", {}));
     ask(Admin, "administrator's role", SetUserAdminRoleRequest(1, userIdOf(Newcomer), true));
 
-    deleteNewcomer(company, server, crowd);
+    reportDeleting(company, server, crowd, "deleting him", userIdOf(Newcomer));
 }
 
 FIGURE(app, aMemberWithManyFiles)
@@ -164,5 +143,5 @@ FIGURE(app, aMemberWithManyFiles)
     ask("deleting the message", DeleteTextMessageRequest(1, 1));
     ask("deleting the room", DeleteRoomRequest(1, Company::CommonRoomId));
     ask("deleting a room with such a message", DeleteRoomRequest(1, otherRoomId));
-    deleteNewcomer(company, server, crowd);
+    reportDeleting(company, server, crowd, "deleting him", userIdOf(Newcomer));
 }

@@ -106,7 +106,7 @@ FIGURE(app, aRoomOfManyMembers)
     ask(Owner, "clone", ClonePublicRoomRequest(1, room, "Clone"));
     ask(Owner, "message with everybody assigned", SetIssueAssigneesRequest(1, 1, all));
     ask(Admin, "suspending one of them", SetUserStatusRequest(1, all.last(), UserStatus::Suspended));
-    ask(Admin, "deleting one of them", SetUserStatusRequest(1, all.last(), UserStatus::DeletionInProgress));
+    reportDeleting(company, server, crowd, "deleting one of them", all.last());
     ask(Admin, "suspending the user with many sessions",
         SetUserStatusRequest(1, userIdOf(Owner), UserStatus::Suspended));
     ask(Admin, "deleting the room", DeleteRoomRequest(1, room));

@@ -16,7 +16,13 @@
 
 OrderKeeper::OrderKeeper(const EngineContext& context, int retryMs) : SubEngine(context), m_retryMs(retryMs)
 {
-    QTimer::singleShot(0, m_engine, [this] { m_engine->longWork()->start(takeUpUntilDone(), {}); });
+    QTimer::singleShot(0, m_engine,
+                       [this] { lookForOrders(/*delayMs=*/0, [this] { takeUpWhatWasInterrupted(); }); });
+}
+
+void OrderKeeper::lookForOrders(int delayMs, const std::function<void()>& look)
+{
+    m_engine->longWork()->start(lookUntilDone(delayMs, look), {});
 }
 
 OrderKeeper::Order OrderKeeper::store(LocalDataItemDataType type, const QList<qint64>& values,
@@ -53,13 +59,13 @@ bool OrderKeeper::isStored(const Order& order) const
 }
 
 // A disk that is still full may fail even this.
-LongWork<> OrderKeeper::takeUpUntilDone()
+LongWork<> OrderKeeper::lookUntilDone(int delayMs, std::function<void()> look)
 {
-    for (int delayMs = 0;; delayMs = m_retryMs) {
+    for (;; delayMs = m_retryMs) {
         try {
             if (delayMs > 0)
                 co_await pauseFor(delayMs);
-            takeUpWhatWasInterrupted();
+            look();
             co_return;
         } catch (const DataLayerException& exception) {
             qCritical().noquote() << exception.toString();

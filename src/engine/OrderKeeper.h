@@ -33,7 +33,11 @@ protected:
     QList<Order> interruptedOrders(LocalDataItemDataType type) const;
     void keep(const Order& order, int delayMs, const Report& report);
 
-    // Once after the start, and again if the database fails meanwhile: an order may be kept twice.
+    // Calls the function after the delay, and again later if the database fails meanwhile. So it may keep an
+    // order twice.
+    void lookForOrders(int delayMs, const std::function<void()>& look);
+
+    // Once after the start, as lookForOrders does.
     virtual void takeUpWhatWasInterrupted() = 0;
 
     // In slices. After a failure it is called again, so it looks at what is left.
@@ -41,7 +45,7 @@ protected:
 
 private:
     bool isStored(const Order& order) const;
-    LongWork<> takeUpUntilDone();
+    LongWork<> lookUntilDone(int delayMs, std::function<void()> look);
     LongWork<> carryOutUntilDone(Order order, int delayMs, Report report);
 
     const int m_retryMs;

@@ -96,7 +96,7 @@ public:
                                                                          qint64 readUtcMillis) = 0;
 
     // The messages without the user's read mark, his own too, in the rooms of which he is a member. Replies
-    // that no client can show, since what they answer has gone, are left out. preloadUnreadTextMessages does
+    // that nobody comes upon, since what they answer has gone, are left out. preloadUnreadTextMessages does
     // a few milliseconds of the work, for a cache, and gives true when all is done.
     virtual UnreadTextMessagesSummary unreadTextMessagesSummaryByUserId(qint64 userId) = 0;
     virtual bool preloadUnreadTextMessages(qint64 /*userId*/) { return true; }

@@ -1,15 +1,18 @@
 // The real program as its administrator runs it from his client, until it crashes or has nothing to do.
 #include "client_server_protocol/messages/Attachments.h"
 #include "client_server_protocol/messages/Diagnostics.h"
+#include "client_server_protocol/messages/Memberships.h"
 #include "client_server_protocol/messages/Presence.h"
 #include "client_server_protocol/messages/Rooms.h"
 #include "client_server_protocol/messages/ServerOptions.h"
+#include "client_server_protocol/messages/Synchronisation.h"
 #include "client_server_protocol/messages/TextMessageHistory.h"
 #include "client_server_protocol/messages/TextMessages.h"
 #include "client_server_protocol/messages/Users.h"
 #include "support/Sanitizers.h"
 #include "support/Test.h"
 #include "support/Wait.h"
+#include "support/client/Transfers.h"
 #include "support/server/ServerProgram.h"
 #include "support/server/TestServer.h"
 
@@ -31,8 +34,12 @@ struct Operation : Test
                         QStringList{"--create-admin", "--username", "root", "--password", "secret"}
                             + arguments);
         admin.emplace(program->port());
-        admin->handshake();
-        ASSERT_EQ(admin->ask<LoginRequest>("root", "secret", ClientType::Windows, "", false).status(),
+        logIn(*admin, "root", "secret");
+    }
+    static void logIn(TestClient& client, const QString& userName, const QString& password)
+    {
+        client.handshake();
+        ASSERT_EQ(client.ask<LoginRequest>(userName, password, ClientType::Windows, "", false).status(),
                   LoginResponseStatus::Success);
     }
 
@@ -72,6 +79,57 @@ TEST_F(Operation, aDeletedUserStaysDeletedAndASettingStaysSetAfterAKill)
     EXPECT_EQ(health.numberOfUserSessions(), 1);
     EXPECT_TRUE(program->waitForOutput("Version: " + health.tarnelServerVersion()));
     EXPECT_NE(health.tarnelServerVersion(), "");
+}
+
+TEST_F(Operation, whatOthersAnsweredADeletedUserStaysWithItsFiles)
+{
+    launch();
+    const qint64 roomId = admin->ask<CreatePublicRoomRequest>("Project").createdRoomId();
+    const auto addMember = [&](const QString& name) {
+        const qint64 userId =
+            admin->ask<CreateUserRequest>(name, name, UserProperties()).createdUser().m_userId;
+        admin->ask<AddUserToPublicRoomRequest>(userId, roomId);
+        return userId;
+    };
+    const auto post = [&](TestClient& client, const QString& text, qint64 parentId) {
+        return client
+            .ask<CreateTextMessageRequest>(roomId, parentId, TextMessageType::Regular,
+                                           TextMarkupType::TextPlain, text, QByteArray())
+            .createdTextMessageId();
+    };
+    const qint64 annId = addMember("ann");
+    addMember("bob");
+    TestClient ann(program->port());
+    logIn(ann, "ann", "ann");
+    TestClient bob(program->port());
+    logIn(bob, "bob", "bob");
+    const qint64 questionId = post(ann, "How does it work?", 0);
+    const qint64 answerId = post(bob, "Like this", questionId);
+    const qint64 fileId = upload(bob, answerId, "a drawing");
+    upload(ann, post(ann, "Thanks", questionId), "a smile");
+
+    admin->ask<SetUserStatusRequest>(annId, UserStatus::DeletionInProgress);
+    ASSERT_TRUE(waitUntil([&] { return admin->ask<SearchUserRequest>("ann").foundUsers().isEmpty(); }));
+
+    const auto expectTheAnswerAlone = [&] {
+        const FlatSet<qint64> ids{answerId};
+        const EntityIdRange anyId = EntityIdRange::of(0, std::numeric_limits<qint64>::max());
+        const auto times = admin->ask<TextMessageIdToLastModifiedRequest>(roomId, anyId);
+        EXPECT_EQ(times.textMessageIdToLastModifiedMap().entityIds(), ids);
+        EXPECT_EQ(admin->ask<TextMessagesRequest>(ids).textMessages().size(), 1);
+        const auto latest = admin->ask<LatestTextMessagesInRoomRequest>(roomId, 0, -1);
+        EXPECT_EQ(latest.textMessages().textMessageIds(), ids);
+        EXPECT_EQ(latest.attachments().attachmentIds(), FlatSet<qint64>{fileId});
+        const auto bundle = admin->ask<TextMessageBundleRequest>(MinTextMessageIds{{roomId, 0}});
+        EXPECT_EQ(bundle.textMessages().textMessageIds(), ids);
+        const auto thread =
+            admin->ask<TextMessagesInRoomRequest>(roomId, questionId, 0, -1, MessageFetchDirection::Next);
+        EXPECT_EQ(thread.textMessages().textMessageIds(), ids);
+        EXPECT_EQ(download(*admin, fileId), "a drawing");
+    };
+    expectTheAnswerAlone();
+    launch();
+    expectTheAnswerAlone();
 }
 
 TEST_F(Operation, aSimulatedCrashLeavesAReportThatTheAdministratorFetchesAndDeletes)

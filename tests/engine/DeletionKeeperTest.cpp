@@ -23,6 +23,17 @@ protected:
         return [this, call = m_call] { isReported = true; };
     }
 
+    void condemn(const User& user) const
+    {
+        User condemned = user;
+        condemned.m_status = UserStatus::DeletionInProgress;
+        ASSERT_TRUE(engine.users()->updateUser(condemned));
+    }
+    bool isGone(const User& user) const
+    {
+        return waitUntil([&] { return engine.users()->findUserByUserId(user.m_userId).isNull(); });
+    }
+
     // Calls it once, as soon as a part of the messages has gone.
     void onceMessagesGo(const std::function<void()>& action)
     {
@@ -221,10 +232,8 @@ TEST_F(DeletionKeeperTest, aUserLeavesThousandsOfRoomsInSlices)
         });
     });
 
-    User condemned = cat;
-    condemned.m_status = UserStatus::DeletionInProgress;
-    ASSERT_TRUE(engine.users()->updateUser(condemned));
-    ASSERT_TRUE(waitUntil([&] { return engine.users()->findUserByUserId(cat.m_userId).isNull(); }));
+    condemn(cat);
+    ASSERT_TRUE(isGone(cat));
     EXPECT_GT(countBetweenSlices, 0);
     EXPECT_LT(countBetweenSlices, RoomCount);
     EXPECT_TRUE(engine.memberships()->roomIdsByUserId(cat.m_userId).isEmpty());
@@ -267,36 +276,84 @@ TEST_F(DeletionKeeperTest, manyLeaveARoomInSlicesAndAllHearOfItsEnd)
     EXPECT_EQ(usersToNotify, memberIds.unite({cat.m_userId}));
 }
 
-TEST_F(DeletionKeeperTest, aUserGoesWithWholeThreadsAndCannotBeReprievedHalfway)
+TEST_F(DeletionKeeperTest, aUserTakesHisOwnMessagesAloneAndCannotBeReprievedHalfway)
 {
-    addThreads(300);
-    engine.addMessage(cat, engine.addPrivateRoom(ann, cat));
+    const TextMessage question = engine.addMessage(ann, room);
+    const TextMessage answer = engine.addReply(bob, question);
+    const Attachment bobsFile = engine.addAttachment(answer);
+    engine.addAttachment(engine.addReply(ann, answer));
     const TextMessage bobs = engine.addMessage(bob, room);
-    User condemned = ann;
-    condemned.m_status = UserStatus::DeletionInProgress;
+    const TextMessage cats = engine.addReply(cat, engine.addReply(ann, bobs));
+    engine.addMessage(cat, engine.addPrivateRoom(ann, cat));
+    const QStringList expected{QString::number(answer.m_textMessageId), QString::number(bobs.m_textMessageId),
+                               QString::number(cats.m_textMessageId)};
+    ASSERT_EQ(engine.messages()->unreadTextMessageCount(bob.m_userId, room.m_roomId), 6);
+
     bool isReprieved = true;
     onceMessagesGo([&] { isReprieved = engine.users()->updateUser(ann); });
+    condemn(ann);
+    ASSERT_TRUE(isGone(ann));
 
-    ASSERT_TRUE(engine.users()->updateUser(condemned));
-    ASSERT_TRUE(waitUntil([&] { return engine.users()->findUserByUserId(ann.m_userId).isNull(); }));
     EXPECT_FALSE(isReprieved);
-    EXPECT_EQ(messagesLeft(), QStringList{QString::number(bobs.m_textMessageId)});
+    EXPECT_EQ(messagesLeft(), expected);
+    EXPECT_EQ(filesLeft(), QStringList{QString::number(bobsFile.m_attachmentId)});
+    const auto thread = [&] {
+        return engine.messages()->nextTextMessagesInRoom(room.m_roomId, question.m_textMessageId, 0, -1);
+    };
+    EXPECT_EQ(thread(), TextMessageSet(answer));
+    EXPECT_EQ(engine.messages()->unreadTextMessageCount(bob.m_userId, room.m_roomId), 1);
+    engine->clearStorageCache();
+    EXPECT_EQ(thread(), TextMessageSet(answer));
+    EXPECT_EQ(engine.messages()->unreadTextMessageCount(bob.m_userId, room.m_roomId), 1);
 }
 
-TEST_F(DeletionKeeperTest, aUserWithALongDiscussionGoesInStepsToo)
+TEST_F(DeletionKeeperTest, aUserGoesInStepsWithAllThatHeWritesMeanwhileButNotWithWhatOthersDo)
 {
     const TextMessage top = engine.addMessage(ann, room);
     for (int i = 0; i < 2 * RoomEngine::MessagesPerStep; ++i)
-        engine.addReply(bob, top);
+        engine.addReply(ann, top);
+    const TextMessage last = engine.addMessage(ann, room);
     qint64 countAfterFirstStep = 0;
-    onceMessagesGo([&] { countAfterFirstStep = engine.messages()->textMessageCount(); });
+    TextMessage bobs;
+    onceMessagesGo([&] {
+        countAfterFirstStep = engine.messages()->textMessageCount();
+        engine.addAttachment(engine.addMessage(ann, room));
+        bobs = engine.addReply(bob, last);
+        engine.addAttachment(last);
+    });
 
+    condemn(ann);
+    ASSERT_TRUE(isGone(ann));
+    EXPECT_GE(countAfterFirstStep, RoomEngine::MessagesPerStep);
+    EXPECT_EQ(messagesLeft(), QStringList{QString::number(bobs.m_textMessageId)});
+    EXPECT_EQ(filesLeft(), QStringList());
+}
+
+TEST_F(DeletionKeeperTest, aUserIsDeletedAlsoIfTheDatabaseCannotBeReadWhenHisTimeHasCome)
+{
+    condemn(ann);
+    engine.query("ALTER TABLE USER RENAME TO HIDDEN");
+    engine->clearStorageCache();
+    ASSERT_TRUE(waitUntil([&] { return log.contains("SQL logic error"); }));
+
+    engine.query("ALTER TABLE HIDDEN RENAME TO USER");
+    EXPECT_TRUE(isGone(ann));
+}
+
+TEST_F(InterruptedDeletionTest, ofAUserSparesWhatOthersWroteAlsoIfAnEarlierVersionHasBegunIt)
+{
+    const TextMessage deleted = makeMessage(1000, ann.m_userId, room.m_roomId);
+    const TextMessage bobs = engine.addReply(bob, deleted);
+    engine.addReply(ann, bobs);
+    const TextMessage later = engine.addReply(bob, engine.addMessage(ann, room));
     User condemned = ann;
     condemned.m_status = UserStatus::DeletionInProgress;
-    ASSERT_TRUE(engine.users()->updateUser(condemned));
+    engine.storage()->userDao()->insertOrReplaceUser(condemned);
+
+    runPendingEvents(); // the engine has just been made
     ASSERT_TRUE(waitUntil([&] { return engine.users()->findUserByUserId(ann.m_userId).isNull(); }));
-    EXPECT_GE(countAfterFirstStep, RoomEngine::MessagesPerStep);
-    EXPECT_EQ(messagesLeft(), QStringList());
+    EXPECT_EQ(engine.messages()->textMessageIdToLastModifiedMap(room.m_roomId).keys(),
+              (QList<qint64>{bobs.m_textMessageId, later.m_textMessageId}));
 }
 
 TEST_F(DeletionKeeperTest, veryManyFilesGoInStepsWhicheverDeletionTakesThem)
@@ -307,11 +364,7 @@ TEST_F(DeletionKeeperTest, veryManyFilesGoInStepsWhicheverDeletionTakesThem)
             keeper()->clearHistory(message.m_roomId, {0, AnyTime});
         },
         [&](const TextMessage& message) { keeper()->deleteRoom(message.m_roomId, {}); },
-        [&](const TextMessage&) {
-            User condemned = ann;
-            condemned.m_status = UserStatus::DeletionInProgress;
-            ASSERT_TRUE(engine.users()->updateUser(condemned));
-        },
+        [&](const TextMessage&) { condemn(ann); },
     };
     for (const auto& deletion : deletions) {
         SCOPED_TRACE(&deletion - deletions);
@@ -377,23 +430,4 @@ TEST_F(InterruptedDeletionTest, ofAMessageWithManyFilesGoesOnAfterTheStart)
     ASSERT_TRUE(waitUntil([&] { return engine.query("SELECT * FROM LOCAL_DATA_ITEM").isEmpty(); }));
     EXPECT_EQ(engine.messages()->textMessageCount(), 0);
     EXPECT_EQ(engine.attachments()->attachmentCount(), 0);
-}
-
-TEST_F(DeletionKeeperTest, aUserLeavesNoReplyThatComesWhileHeIsBeingDeleted)
-{
-    const TextMessage lonely = engine.addMessage(ann, room);
-    const Room laterRoom = engine.addRoom({ann, bob});
-    engine.addReply(bob, engine.addMessage(ann, laterRoom));
-    onceMessagesGo([&] {
-        QTimer::singleShot(0, engine.get(), [&] {
-            if (!engine.messages()->findTextMessageByTextMessageId(lonely.m_textMessageId).isNull())
-                engine.addReply(bob, lonely);
-        });
-    });
-
-    User condemned = ann;
-    condemned.m_status = UserStatus::DeletionInProgress;
-    ASSERT_TRUE(engine.users()->updateUser(condemned));
-    ASSERT_TRUE(waitUntil([&] { return engine.users()->findUserByUserId(ann.m_userId).isNull(); }));
-    EXPECT_EQ(messagesLeft(), QStringList());
 }

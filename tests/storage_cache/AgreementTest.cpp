@@ -106,6 +106,7 @@ private:
         EXPECT_SAME(userToRoomRelationDao()->selectUserToRoomRelationsByUserId(userId));
         EXPECT_SAME(userToRoomRelationDao()->findUserToRoomRelationByUserIdAndRoomId(userId, roomId));
         EXPECT_SAME(textMessageDao()->unreadTextMessagesSummaryByUserId(userId));
+        EXPECT_SAME(textMessageDao()->unreadTextMessageCount(userId, roomId));
         EXPECT_SAME(textMessageDao()->lastTextMessageByUserIdAndRoomId(userId, roomId));
         EXPECT_SAME(textMessageDao()->selectTextMessageIdsByUserId(userId));
         EXPECT_SAME(textMessageDao()->selectTextMessageIdsByUserIdAndRoomId(userId, roomId));

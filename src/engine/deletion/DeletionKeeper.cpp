@@ -11,7 +11,6 @@
 
 #include <QElapsedTimer>
 #include <QScopeGuard>
-#include <QTimer>
 
 #include <algorithm>
 
@@ -70,8 +69,7 @@ void DeletionKeeper::clearHistory(qint64 roomId, const TimeRange& span)
 
 void DeletionKeeper::deleteUserLater(qint64 userId)
 {
-    QTimer::singleShot(m_userDeletionMs, Qt::PreciseTimer, m_engine,
-                       [this, userId] { beginUserDeletion(userId); });
+    lookForOrders(m_userDeletionMs, [this, userId] { beginUserDeletion(userId); });
 }
 
 void DeletionKeeper::beginUserDeletion(qint64 userId)
@@ -176,15 +174,15 @@ LongWork<> DeletionKeeper::clearHistoryInSlices(qint64 roomId, TimeRange span, q
         co_return;
     LongWork<> loading = m_engine->textMessageEngine()->loadDiscussions(roomId);
     co_await loading;
-    LongWork<> clearing =
-        deleteThreads(roomId, m_engine->roomEngine()->textMessageIdsToClear(roomId, span, lastId));
+    LongWork<> clearing = deleteTextMessages(
+        roomId, m_engine->roomEngine()->textMessageIdsToClear(roomId, span, lastId), Replies::Go);
     co_await clearing;
 }
 
 LongWork<> DeletionKeeper::deleteUserInSlices(qint64 userId)
 {
-    LongWork<> deletionOfThreads = deleteThreadsOfUser(userId);
-    co_await deletionOfThreads;
+    LongWork<> deletionOfMessages = deleteTextMessagesOfUser(userId);
+    co_await deletionOfMessages;
 
     for (const qint64 roomId :
          m_engine->roomEngine()->roomIdsByUserIdAndRoomType(userId, RoomType::Private)) {
@@ -203,43 +201,39 @@ LongWork<> DeletionKeeper::deleteUserInSlices(qint64 userId)
         m_engine->userEngine()->deleteUserByUserId(userId);
 }
 
-// What others have replied to him goes with his messages: nobody could find it any more. Nor may any message
-// be left for the deletion of the user himself: until then somebody may reply to it.
-LongWork<> DeletionKeeper::deleteThreadsOfUser(qint64 userId)
+// What others have replied to him is theirs, and stays. What he still writes meanwhile goes with himself.
+LongWork<> DeletionKeeper::deleteTextMessagesOfUser(qint64 userId)
 {
     const TextMessageEngine* messages = m_engine->textMessageEngine();
-    LongWork<> loadingOfRooms = messages->loadRooms();
-    co_await loadingOfRooms;
+    LongWork<> loading = messages->loadRooms();
+    co_await loading;
 
     const FlatSet<qint64> allIds = m_storage->textMessageDao()->selectTextMessageIdsByUserId(userId);
     const FlatSet<qint64> publicRoomIds =
         m_engine->roomEngine()->allRooms().roomsByRoomType(RoomType::Public).roomIds();
     for (const qint64 roomId : publicRoomIds) {
-        const QList<qint64> ids = messages->textMessageIdsInRoom(allIds, roomId);
-        if (!ids.isEmpty()) {
-            LongWork<> loading = messages->loadDiscussions(roomId);
-            co_await loading;
-            LongWork<> deletion =
-                deleteThreads(roomId, messages->discussionChartByRoomId(roomId).withReplies(ids));
-            co_await deletion;
-        }
         co_await giveWay();
+        LongWork<> deletion =
+            deleteTextMessages(roomId, messages->textMessageIdsInRoom(allIds, roomId), Replies::Stay);
+        co_await deletion;
     }
 }
 
-LongWork<> DeletionKeeper::deleteThreads(qint64 roomId, QList<qint64> textMessageIds)
+LongWork<> DeletionKeeper::deleteTextMessages(qint64 roomId, QList<qint64> textMessageIds, Replies replies)
 {
     qsizetype stepSize = FirstStep;
     for (qsizetype doneCount = 0; doneCount < textMessageIds.size();) {
-        LongWork<> loading = m_engine->textMessageEngine()->loadDiscussions(roomId);
-        co_await loading;
+        QList<qint64> ids = textMessageIds.mid(doneCount, stepSize);
+        if (replies == Replies::Go) {
+            LongWork<> loading = m_engine->textMessageEngine()->loadDiscussions(roomId);
+            co_await loading;
+            // Some may have come since the list was made, and would be left without their message. The chart
+            // is let go before the deletion, which would otherwise have to copy it.
+            ids = m_engine->textMessageEngine()->discussionChartByRoomId(roomId).withReplies(ids);
+        }
 
         QElapsedTimer timer;
         timer.start();
-        // Replies may have come since the list was made, and would be left without their message. The chart
-        // is let go before the deletion, which would otherwise have to copy it.
-        const QList<qint64> ids = m_engine->textMessageEngine()->discussionChartByRoomId(roomId).withReplies(
-            textMessageIds.mid(doneCount, stepSize));
         if (m_engine->roomEngine()->deleteTextMessages(roomId, ids))
             doneCount += stepSize;
         if (timer.elapsed() < LongWorkScheduler::WritingMs / 2)

@@ -29,7 +29,8 @@ public:
     // later, and spares what is written from now on, however late it ends.
     void clearHistory(qint64 roomId, const TimeRange& span);
 
-    // Unless another status is stored when the delay is over.
+    // Unless another status is stored when the delay is over. With what he has written and his private rooms:
+    // what others have replied to him elsewhere stays.
     void deleteUserLater(qint64 userId);
     // From then on he cannot be reprieved.
     bool isUserBeingDeleted(qint64 userId) const { return m_userIdsBeingDeleted.contains(userId); }
@@ -44,8 +45,10 @@ private:
     LongWork<> deleteTextMessageInSlices(qint64 textMessageId);
     LongWork<> clearHistoryInSlices(qint64 roomId, TimeRange span, qint64 lastId);
     LongWork<> deleteUserInSlices(qint64 userId);
-    LongWork<> deleteThreadsOfUser(qint64 userId);
-    LongWork<> deleteThreads(qint64 roomId, QList<qint64> textMessageIds);
+    LongWork<> deleteTextMessagesOfUser(qint64 userId);
+
+    enum class Replies { Go, Stay };
+    LongWork<> deleteTextMessages(qint64 roomId, QList<qint64> textMessageIds, Replies replies);
 
     const int m_userDeletionMs;
     QSet<qint64> m_userIdsBeingDeleted;

@@ -23,7 +23,7 @@ struct DiscussionChart : NullableRecord<DiscussionChart>
     QList<qint64> withReplies(QList<qint64> textMessageIds) const;
 
     // Comments to which no way leads from the top level of this room: what they answer has gone, or lies in
-    // another room, or they answer each other. No client can show them.
+    // another room, or they answer each other. Nobody comes upon them.
     FlatSet<qint64> unreachableTextMessageIds() const;
 
     // Each top-level id, followed by those of its comments.

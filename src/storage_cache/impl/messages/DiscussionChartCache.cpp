@@ -177,11 +177,15 @@ void DiscussionChartCache::onDeleted(qint64 roomId, const FlatSet<qint64>& textM
             chart->m_topLevelToChildrenMap.remove(parentId);
     }
 
-    const auto hasChildren = [&](qint64 id) { return chart->hasChildren(id); };
-    if (std::ranges::any_of(textMessageIds, hasChildren))
-        m_unreachableIdsByRoomId.remove(roomId);
-    else if (m_unreachableIdsByRoomId.contains(roomId))
-        removeAll(&m_unreachableIdsByRoomId[roomId], textMessageIds);
+    const auto unreachableIds = m_unreachableIdsByRoomId.find(roomId);
+    if (unreachableIds == m_unreachableIdsByRoomId.end())
+        return;
+    removeAll(&*unreachableIds, textMessageIds);
+    QList<qint64> repliesLeft;
+    for (const qint64 id : textMessageIds)
+        repliesLeft += chart->childrenTextMessageIds(id).toList();
+    if (!repliesLeft.isEmpty())
+        unreachableIds->unite(chart->withReplies(repliesLeft));
 }
 
 // The largest first, as far as they fit: they take longest to derive again.

@@ -32,8 +32,9 @@ UnreadTextMessagesSummary UnreadTextMessagesSummaryCache::unreadTextMessagesSumm
     for (const qint64 roomId : idsByRoomId.keys()) {
         const FlatSet<qint64> unreachableIds = m_discussions->unreachableTextMessageIds(roomId);
         if (!unreachableIds.isEmpty())
-            markRead(idsByRoomId, roomId, unreachableIds);
+            idsByRoomId[roomId] = idsByRoomId[roomId].without(unreachableIds);
     }
+    idsByRoomId.removeIf([](const IdsByRoomId::iterator& room) { return room->isEmpty(); });
     return UnreadTextMessagesSummary::of(userId, idsByRoomId);
 }
 
@@ -43,12 +44,17 @@ int UnreadTextMessagesSummaryCache::unreadTextMessageCount(qint64 userId, qint64
         return m_dao->unreadTextMessageCount(userId, roomId);
     Slice endless;
     load(userId, roomId, &endless);
-    const FlatSet<qint64> ids = hold(userId).m_idsByRoomId.value(roomId);
+    Unread& unread = hold(userId);
+    const FlatSet<qint64> ids = unread.m_idsByRoomId.value(roomId);
     if (ids.isEmpty())
         return 0;
     const FlatSet<qint64> unreachableIds = m_discussions->unreachableTextMessageIds(roomId);
-    return int(ids.size()
-               - std::ranges::count_if(unreachableIds, [&](qint64 id) { return ids.contains(id); }));
+    if (unreachableIds.isEmpty())
+        return int(ids.size());
+    Unreachable& counted = unread.m_unreachableByRoomId[roomId];
+    if (!counted.m_idsInRoom.toList().isSharedWith(unreachableIds.toList()))
+        counted = {unreachableIds, ids.intersected(unreachableIds).size()};
+    return int(ids.size() - counted.m_unreadCount);
 }
 
 bool UnreadTextMessagesSummaryCache::preload(qint64 userId)
@@ -169,7 +175,7 @@ qint64 UnreadTextMessagesSummaryCache::chooseRoom(const QMap<qint64, qint64>& ne
 void UnreadTextMessagesSummaryCache::onInserted(const TextMessage& message)
 {
     forEachHeldMember(message.m_roomId,
-                      [&](qint64 userId, IdsByRoomId& unread) { followReadMarks(userId, unread, message); });
+                      [&](qint64 userId, Unread& unread) { followReadMarks(userId, unread, message); });
 }
 
 // Most updates are one more read mark, and concern that reader alone.
@@ -186,18 +192,18 @@ void UnreadTextMessagesSummaryCache::onUpdated(const TextMessage& message, const
     for (const qint64 userId : changedReaderIds) {
         const auto unread = m_unreadByUserId.find(userId);
         if (unread != m_unreadByUserId.end() && isMember(userId, message.m_roomId))
-            followReadMarks(userId, unread->m_idsByRoomId, message);
+            followReadMarks(userId, *unread, message);
     }
 }
 
 void UnreadTextMessagesSummaryCache::onDeleted(qint64 roomId, const FlatSet<qint64>& textMessageIds)
 {
-    forEachHeldMember(roomId, [&](qint64, IdsByRoomId& unread) { markRead(unread, roomId, textMessageIds); });
+    forEachHeldMember(roomId, [&](qint64, Unread& unread) { markRead(unread, roomId, textMessageIds); });
 }
 
 void UnreadTextMessagesSummaryCache::onRoomEmptied(qint64 roomId)
 {
-    forEachHeldMember(roomId, [&](qint64, IdsByRoomId& unread) { unread.remove(roomId); });
+    forEachHeldMember(roomId, [&](qint64, Unread& unread) { unread.forgetRoom(roomId); });
 }
 
 // Only the database knows what a newcomer has not read.
@@ -206,7 +212,7 @@ void UnreadTextMessagesSummaryCache::onUserJoinedOrLeft(qint64 userId, qint64 ro
     const auto unread = m_unreadByUserId.find(userId);
     if (unread == m_unreadByUserId.end())
         return;
-    unread->m_idsByRoomId.remove(roomId);
+    unread->forgetRoom(roomId);
     unread->m_nextIdByRoomId.remove(roomId);
     if (isMember(userId, roomId))
         unread->m_nextIdByRoomId.insert(roomId, FromTheBeginning);
@@ -218,15 +224,14 @@ void UnreadTextMessagesSummaryCache::removeAllTextMessageIds(qint64 userId,
     const auto unread = m_unreadByUserId.find(userId);
     if (unread == m_unreadByUserId.end())
         return;
-    for (FlatSet<qint64>& ids : unread->m_idsByRoomId)
-        ids = ids.without(textMessageIds);
-    unread->m_idsByRoomId.removeIf([](const IdsByRoomId::iterator& room) { return room->isEmpty(); });
+    for (const qint64 roomId : unread->m_idsByRoomId.keys())
+        markRead(*unread, roomId, textMessageIds);
 }
 
 void UnreadTextMessagesSummaryCache::removeTextMessageIdsByUserIdAndRoomId(qint64 userId, qint64 roomId)
 {
     if (const auto unread = m_unreadByUserId.find(userId); unread != m_unreadByUserId.end())
-        unread->m_idsByRoomId.remove(roomId);
+        unread->forgetRoom(roomId);
 }
 
 QByteArray UnreadTextMessagesSummaryCache::toByteArray() const
@@ -267,24 +272,26 @@ QString UnreadTextMessagesSummaryCache::toString() const
     return "UnreadTextMessagesSummaryCache[" + users.join(", ") + ']';
 }
 
-void UnreadTextMessagesSummaryCache::markRead(IdsByRoomId& unread, qint64 roomId,
+void UnreadTextMessagesSummaryCache::markRead(Unread& unread, qint64 roomId,
                                               const FlatSet<qint64>& textMessageIds)
 {
-    const auto ids = unread.find(roomId);
-    if (ids == unread.end())
+    const auto ids = unread.m_idsByRoomId.find(roomId);
+    if (ids == unread.m_idsByRoomId.end())
         return;
+    unread.forgetCountOf(roomId, textMessageIds);
     removeAll(&*ids, textMessageIds);
     if (ids->isEmpty())
-        unread.erase(ids);
+        unread.m_idsByRoomId.erase(ids);
 }
 
-void UnreadTextMessagesSummaryCache::followReadMarks(qint64 userId, IdsByRoomId& unread,
+void UnreadTextMessagesSummaryCache::followReadMarks(qint64 userId, Unread& unread,
                                                      const TextMessage& message)
 {
+    const qint64 id = message.m_textMessageId;
     if (message.m_properties.m_textMessageReadTimestamps.contains(userId))
-        markRead(unread, message.m_roomId, {message.m_textMessageId});
-    else
-        unread[message.m_roomId].insert(message.m_textMessageId);
+        return markRead(unread, message.m_roomId, {id});
+    unread.forgetCountOf(message.m_roomId, {id});
+    unread.m_idsByRoomId[message.m_roomId].insert(id);
 }
 
 bool UnreadTextMessagesSummaryCache::isMember(qint64 userId, qint64 roomId) const
@@ -294,7 +301,7 @@ bool UnreadTextMessagesSummaryCache::isMember(qint64 userId, qint64 roomId) cons
 
 // Walks the room's members or the held users, whichever are fewer.
 void UnreadTextMessagesSummaryCache::forEachHeldMember(
-    qint64 roomId, const std::function<void(qint64 userId, IdsByRoomId&)>& function)
+    qint64 roomId, const std::function<void(qint64 userId, Unread&)>& function)
 {
     if (m_unreadByUserId.isEmpty())
         return;
@@ -302,13 +309,13 @@ void UnreadTextMessagesSummaryCache::forEachHeldMember(
     if (m_unreadByUserId.size() < members.size()) {
         for (auto&& [userId, unread] : m_unreadByUserId.asKeyValueRange()) {
             if (members.contains({userId, roomId}))
-                function(userId, unread.m_idsByRoomId);
+                function(userId, unread);
         }
         return;
     }
     for (const UserToRoomRelation& member : members) {
         if (const auto unread = m_unreadByUserId.find(member.m_userId); unread != m_unreadByUserId.end())
-            function(member.m_userId, unread->m_idsByRoomId);
+            function(member.m_userId, *unread);
     }
 }
 

@@ -58,6 +58,14 @@ public:
 private:
     using IdsByRoomId = QMap<qint64, FlatSet<qint64>>; // holds no empty set
 
+    // A deleted user can leave thousands of replies behind. They are counted once, not for each message that
+    // comes: as long as the room's list of them is the same.
+    struct Unreachable
+    {
+        FlatSet<qint64> m_idsInRoom;
+        qsizetype m_unreadCount = 0;
+    };
+
     struct Unread
     {
         IdsByRoomId m_idsByRoomId; // with those that cannot be got to
@@ -65,11 +73,28 @@ private:
         // The rooms that are not loaded to their end, and where to go on.
         QMap<qint64, qint64> m_nextIdByRoomId = {};
 
+        QHash<qint64, Unreachable> m_unreachableByRoomId = {};
+
         // Nothing for any other room.
         std::optional<qint64> nextId(qint64 roomId) const
         {
             const auto next = m_nextIdByRoomId.constFind(roomId);
             return next == m_nextIdByRoomId.cend() ? std::nullopt : std::optional(*next);
+        }
+
+        void forgetRoom(qint64 roomId)
+        {
+            m_idsByRoomId.remove(roomId);
+            m_unreachableByRoomId.remove(roomId);
+        }
+        // To be called when he has read some messages, or has them unread again.
+        void forgetCountOf(qint64 roomId, const FlatSet<qint64>& textMessageIds)
+        {
+            const auto counted = m_unreachableByRoomId.constFind(roomId);
+            if (counted != m_unreachableByRoomId.cend()
+                && std::ranges::any_of(textMessageIds,
+                                       [&](qint64 id) { return counted->m_idsInRoom.contains(id); }))
+                m_unreachableByRoomId.erase(counted);
         }
     };
 
@@ -81,11 +106,11 @@ private:
     bool preloadDiscussions(qint64 userId);
     qint64 chooseRoom(const QMap<qint64, qint64>& nextIdByRoomId) const;
 
-    static void markRead(IdsByRoomId& unread, qint64 roomId, const FlatSet<qint64>& textMessageIds);
-    static void followReadMarks(qint64 userId, IdsByRoomId& unread, const TextMessage& message);
+    static void markRead(Unread& unread, qint64 roomId, const FlatSet<qint64>& textMessageIds);
+    static void followReadMarks(qint64 userId, Unread& unread, const TextMessage& message);
 
     bool isMember(qint64 userId, qint64 roomId) const;
-    void forEachHeldMember(qint64 roomId, const std::function<void(qint64 userId, IdsByRoomId&)>& function);
+    void forEachHeldMember(qint64 roomId, const std::function<void(qint64 userId, Unread&)>& function);
 
     TextMessageDao* m_dao;
     UserDao* m_users;
