@@ -1,11 +1,11 @@
-// Works out who of those that listen hears what of one engine event. A text is made once however many get it,
-// and nothing is made for a room in which nobody listens.
+// Works out who of those that listen hears what of one engine event. All who may see the same share one
+// event, and nothing is made for a room in which nobody listens.
 #pragma once
 
 #include "common/FlatSet.h"
+#include "http_request_processor/web_socket/JsonEvent.h"
 
 #include <QHash>
-#include <QStringList>
 
 class Engine;
 class EngineEvent;
@@ -13,9 +13,9 @@ class EngineEvent;
 namespace JsonEventFactory {
 
 // Each list is in the order of sending; a user who hears nothing has none.
-using TextsByUserId = QHash<qint64, QStringList>;
+using EventsByUserId = QHash<qint64, QList<SharedJsonEvent>>;
 
 // For use while the engine announces the event: it reads the state that the change has left.
-TextsByUserId createFrom(const EngineEvent& event, const FlatSet<qint64>& listenerIds, const Engine* engine);
+EventsByUserId createFrom(const EngineEvent& event, const FlatSet<qint64>& listenerIds, const Engine* engine);
 
 } // namespace JsonEventFactory

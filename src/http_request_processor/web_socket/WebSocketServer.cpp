@@ -42,7 +42,7 @@ WebSocketServer::~WebSocketServer()
 
 void WebSocketServer::handleConnection(QTcpSocket* socket)
 {
-    auto* connection = new WebSocketConnection(socket, m_handshakeTimeoutMs, this);
+    auto* connection = new WebSocketConnection(socket, m_handshakeTimeoutMs, &m_turns, this);
     const QString addresses = addressesOf(socket);
     m_handshakingByAddresses.insert(addresses, connection);
     connect(connection, &QObject::destroyed, this, [this, addresses, connection] {
@@ -123,20 +123,21 @@ void WebSocketServer::onEngineEvent(const EngineEvent& event)
         return;
 
     // Who gets what is settled now: a socket that opens before the commit has no business with this event.
-    std::vector<std::pair<QPointer<WebSocketConnection>, QStringList>> deliveries;
-    const JsonEventFactory::TextsByUserId textsByUserId =
+    std::vector<std::pair<QPointer<WebSocketConnection>, QList<SharedJsonEvent>>> deliveries;
+    const JsonEventFactory::EventsByUserId eventsByUserId =
         JsonEventFactory::createFrom(event, m_listenerIds, m_engine);
-    for (const auto& [userId, texts] : textsByUserId.asKeyValueRange()) {
+    for (const auto& [userId, events] : eventsByUserId.asKeyValueRange()) {
         for (auto [one, end] = std::as_const(m_connectionsByUserId).equal_range(userId); one != end; ++one)
-            deliveries.emplace_back(*one, texts);
+            deliveries.emplace_back(*one, events);
     }
     if (deliveries.empty())
         return;
 
-    m_engine->commitQueue()->afterCommit(this, [deliveries = std::move(deliveries)] {
-        for (const auto& [connection, texts] : deliveries) {
+    m_engine->commitQueue()->afterCommit(this, [this, deliveries = std::move(deliveries)] {
+        for (const auto& [connection, events] : deliveries) {
             if (connection)
-                connection->sendTexts(texts);
+                connection->send(events);
         }
+        m_turns.begin(); // so that an event is on its way before the answer to the request that has caused it
     });
 }
