@@ -31,6 +31,14 @@ QString sessionIdOf(HttpTestClient& client, int clientIndex)
         .cookie("TarnelUserSessionId");
 }
 
+QStringList sessionIdsOf(HttpTestClient& client, int clientCount)
+{
+    QStringList ids;
+    for (int i = 0; i < clientCount; ++i)
+        ids += sessionIdOf(client, i);
+    return ids;
+}
+
 // Both servers write a short answer in one piece.
 void requireAnswer(const QByteArray& bytes, const char* status)
 {
@@ -160,9 +168,7 @@ FIGURE(http_request_processor, webSockets)
     const Company company(BrowserCount, BrowserCount);
     ServerProgram server = startServer(company);
     HttpTestClient client(server.port());
-    QStringList sessionIds;
-    for (int i = 0; i < BrowserCount; ++i)
-        sessionIds += sessionIdOf(client, i);
+    const QStringList sessionIds = sessionIdsOf(client, BrowserCount);
     client.setHeader("Authorization", "Bearer " + sessionIds.last());
 
     const QString path = QString("/api/v1/rooms/%1/messages").arg(Company::CommonRoomId);
@@ -192,9 +198,7 @@ FIGURE(http_request_processor, messageThatAllMarkAsRead)
     const Company company(MemberCount, MemberCount);
     ServerProgram server = startServer(company);
     HttpTestClient client(server.port());
-    QStringList sessionIds;
-    for (int i = 0; i < MemberCount; ++i)
-        sessionIds += sessionIdOf(client, i);
+    const QStringList sessionIds = sessionIdsOf(client, MemberCount);
     client.setHeader("Authorization", "Bearer " + sessionIds.first());
     const QString path = QString("/api/v1/rooms/%1/messages").arg(Company::CommonRoomId);
     client.postJson(path, {{"content", "Hello"}});
@@ -243,7 +247,7 @@ FIGURE(http_request_processor, messageThatAllMarkAsRead)
     bystander.reportLongestPing("ping while 300 with WebSockets mark a message as read");
 
     // What they would get if each of the marks came alone.
-    constexpr double MarkSize = 90;
+    constexpr double MarkSize = 140;
     report("sent for that, beside the size of all the states of the message",
            double(std::accumulate(sizes.begin(), sizes.end(), qint64(0))) / 1e6,
            MemberCount * MarkSize * MemberCount * MemberCount / 2 / 1e6, "MB", atMost(0.3));

@@ -68,10 +68,10 @@ protected:
     }
 
     // In short, without those that fallBehind has added.
-    QStringList takeEvents(const QByteArray& begun = {})
+    QStringList takeEvents()
     {
         QStringList events;
-        for (const QByteArray& text : textsIn(begun + takeAll())) {
+        for (const QByteArray& text : textsIn(takeAll())) {
             const QJsonDocument event = QJsonDocument::fromJson(text);
             QString line = event["type"].toString() + event["data"]["room"]["displayName"].toString();
             for (const QJsonValue message : event["data"]["messages"].toArray())
@@ -165,16 +165,13 @@ TEST_F(WebSocketOutbox, replacesTheMessagesOfOneEventOneByOne)
 
 TEST_F(WebSocketOutbox, neverEndsWithAnOlderState)
 {
-    fallBehind();
     m_outbox.add(updated(1, "a"));
-    // He catches up, but not with this one.
-    QByteArray begun;
-    while (m_outbox.waitingSize() > (100 << 10))
-        begun += m_outbox.takePortion();
-    m_outbox.add(updated(1, "b"));
+    m_outbox.add(eventOf(JsonEventType::TextMessagesUpdated, {{1, "b"}, {2, "c"}}));
     fallBehind();
-    m_outbox.add(updated(1, "c"));
-    EXPECT_EQ(takeEvents(begun).last(), "TextMessagesUpdated c");
+    m_outbox.add(updated(1, "d"));
+    m_outbox.add(updated(1, "e"));
+    EXPECT_EQ(takeEvents(),
+              (Events{"TextMessagesUpdated a", "TextMessagesUpdated b c", "TextMessagesUpdated e"}));
 }
 
 TEST_F(WebSocketOutbox, finishesWhatItHasBegun)

@@ -103,7 +103,7 @@ void JsonEvent::makeText(std::function<void()> whenMade)
         QCoreApplication::instance(),
         [type = m_type, messages = m_messages] { return stringify(type, messages, {}); },
         [self = shared_from_this()](const std::optional<QByteArray>& text) {
-            self->m_text = text.value_or("");
+            self->m_text = text.value_or("{}"); // which is no event, but valid JSON
             for (const auto& whenMade : std::exchange(self->m_whenMade, {}))
                 whenMade();
         });

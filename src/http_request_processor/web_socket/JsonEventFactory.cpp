@@ -13,6 +13,8 @@
 
 namespace {
 
+using JsonEventFactory::AddressedEvent;
+
 // A message that is to be shown to those who are both in its room and in the room of the change. The two
 // differ only for the parent of a reply that was posted to another room.
 struct Mention
@@ -30,7 +32,7 @@ public:
     {
     }
 
-    JsonEventFactory::EventsByUserId takeEvents() { return std::move(m_events); }
+    QList<AddressedEvent> takeEvents() { return std::move(m_events); }
 
     void add(const SharedJsonEvent& event, const FlatSet<qint64>& userIds);
     void addRoom(JsonEventType type, qint64 roomId);
@@ -47,13 +49,13 @@ private:
     const FlatSet<qint64>& m_listenerIds;
     const Engine* const m_engine;
     QHash<qint64, FlatSet<qint64>> m_listenersByRoomId;
-    JsonEventFactory::EventsByUserId m_events;
+    QList<AddressedEvent> m_events;
 };
 
 void Announcement::add(const SharedJsonEvent& event, const FlatSet<qint64>& userIds)
 {
-    for (const qint64 userId : userIds)
-        m_events[userId].append(event);
+    if (!userIds.isEmpty())
+        m_events.append({event, userIds});
 }
 
 void Announcement::addRoom(JsonEventType type, qint64 roomId)
@@ -68,7 +70,7 @@ void Announcement::addRoom(JsonEventType type, qint64 roomId)
 
     // All that the room's form says of its viewer. Most members of a large room agree in it.
     using View = std::tuple<int, bool, bool, bool, QString>;
-    std::map<View, SharedJsonEvent> eventByView;
+    std::map<View, AddressedEvent> eventByView;
     for (const qint64 userId : userIds) {
         const int unreadCount = messages->unreadTextMessageCount(userId, roomId);
         const QString name = m_engine->roomsDisplayNamesWatcher()->roomDisplayName(roomId, userId);
@@ -76,7 +78,7 @@ void Announcement::addRoom(JsonEventType type, qint64 roomId)
             m_engine->userToRoomRelationEngine()->findUserToRoomRelationByUserIdAndRoomId(userId, roomId);
 
         const UserToRoomRelationProperties& flags = membership.m_properties;
-        SharedJsonEvent& event =
+        auto& [event, viewerIds] =
             eventByView[{unreadCount, flags.m_isArchived, flags.m_isPinned, flags.m_isModerator, name}];
         if (!event)
             event = std::make_shared<JsonEvent>(
@@ -84,8 +86,10 @@ void Announcement::addRoom(JsonEventType type, qint64 roomId)
                 QJsonObject{
                     {"room", JsonConverter::toJson(room, membership, name, unreadCount, lastMessage)}},
                 JsonEventSubject{JsonEventSubject::Room, roomId});
-        m_events[userId].append(event);
+        viewerIds.insert(userId);
     }
+    for (const auto& [view, event] : eventByView)
+        m_events.append(event);
 }
 
 void Announcement::addChangedMessages(JsonEventType type, const TextMessageSet& messages)
@@ -136,6 +140,15 @@ void Announcement::addMessages(JsonEventType type, const QList<Mention>& mention
     for (const Mention& mention : mentions) {
         roomIds.insert(mention.m_message.m_roomId);
         roomIds.insert(mention.m_changedRoomId);
+    }
+    if (roomIds.size() == 1) { // as nearly always: all of its members see the same
+        const FlatSet<qint64> userIds = listenersIn(*roomIds.begin());
+        if (userIds.isEmpty())
+            return;
+        QList<JsonEvent::ShownMessage> messages;
+        for (const Mention& mention : mentions)
+            messages.append(shown(mention.m_message));
+        return add(std::make_shared<JsonEvent>(type, messages), userIds);
     }
     QHash<qint64, QList<qint64>> roomIdsByUserId;
     for (const qint64 roomId : roomIds) {
@@ -199,9 +212,9 @@ FlatSet<qint64> Announcement::listenersIn(qint64 roomId)
 
 } // namespace
 
-JsonEventFactory::EventsByUserId JsonEventFactory::createFrom(const EngineEvent& event,
-                                                              const FlatSet<qint64>& listenerIds,
-                                                              const Engine* engine)
+QList<JsonEventFactory::AddressedEvent> JsonEventFactory::createFrom(const EngineEvent& event,
+                                                                     const FlatSet<qint64>& listenerIds,
+                                                                     const Engine* engine)
 {
     Announcement announcement(listenerIds, engine);
     visit(

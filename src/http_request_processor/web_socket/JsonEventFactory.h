@@ -5,17 +5,20 @@
 #include "common/FlatSet.h"
 #include "http_request_processor/web_socket/JsonEvent.h"
 
-#include <QHash>
-
 class Engine;
 class EngineEvent;
 
 namespace JsonEventFactory {
 
-// Each list is in the order of sending; a user who hears nothing has none.
-using EventsByUserId = QHash<qint64, QList<SharedJsonEvent>>;
+struct AddressedEvent
+{
+    SharedJsonEvent m_event;
+    FlatSet<qint64> m_userIds;
+};
 
-// For use while the engine announces the event: it reads the state that the change has left.
-EventsByUserId createFrom(const EngineEvent& event, const FlatSet<qint64>& listenerIds, const Engine* engine);
+// In the order of sending. For use while the engine announces the event: it reads the state that the change
+// has left.
+QList<AddressedEvent> createFrom(const EngineEvent& event, const FlatSet<qint64>& listenerIds,
+                                 const Engine* engine);
 
 } // namespace JsonEventFactory

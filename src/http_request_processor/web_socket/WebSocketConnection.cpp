@@ -63,17 +63,16 @@ void WebSocketConnection::open(QWebSocket* socket)
     });
 }
 
-void WebSocketConnection::send(const QList<SharedJsonEvent>& events)
+void WebSocketConnection::send(const SharedJsonEvent& event)
 {
     if (!m_isOpen)
         return;
-    // Asked before these are added: a single large event is no reason.
+    // Asked before this one is added: a single large event is no reason.
     if (m_outbox.waitingSize() > MaxBacklogSize) {
         qWarning() << "Dropping a WebSocket that is not being read:" << m_tcpSocket->peerAddress().toString();
         return drop();
     }
-    for (const SharedJsonEvent& event : events)
-        m_outbox.add(event);
+    m_outbox.add(event);
     askForTurn();
 }
 

@@ -25,8 +25,8 @@ public:
     // Takes over what the handshake has made of the TCP socket.
     void open(QWebSocket* socket);
 
-    // They leave in the turns of the connection.
-    void send(const QList<SharedJsonEvent>& events);
+    // It leaves in the turns of the connection.
+    void send(const SharedJsonEvent& event);
     void takeTurn();
 
     // After what has been sent.
