@@ -1,10 +1,13 @@
 // What the web side of the real server costs: a request that asks for next to nothing, and a message that
 // many browsers wait for.
 #include "Figure.h"
+#include "app/Bystander.h"
 #include "app/Stage.h"
 #include "support/http/HttpTestClient.h"
 
 #include <QtEndian>
+
+#include <numeric>
 
 namespace {
 
@@ -26,6 +29,14 @@ QString sessionIdOf(HttpTestClient& client, int clientIndex)
     const QString name = Company::userNameOf(clientIndex);
     return client.postJson("/api/v1/login", {{"userName", name}, {"password", name}})
         .cookie("TarnelUserSessionId");
+}
+
+QStringList sessionIdsOf(HttpTestClient& client, int clientCount)
+{
+    QStringList ids;
+    for (int i = 0; i < clientCount; ++i)
+        ids += sessionIdOf(client, i);
+    return ids;
 }
 
 // Both servers write a short answer in one piece.
@@ -62,6 +73,14 @@ double askInTurn(Crowd& crowd, const QByteArray& request)
                             });
 }
 
+QByteArray upgradeRequest(const QString& sessionId)
+{
+    return "GET /events HTTP/1.1\r\nHost: h\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n"
+           "Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n"
+           "Cookie: TarnelUserSessionId="
+           + sessionId.toLatin1() + "\r\n\r\n";
+}
+
 // Browsers with their WebSockets, and as the last client somebody who posts.
 class Audience
 {
@@ -71,11 +90,7 @@ public:
         const auto upgrade = [&](Crowd::Client& client) {
             if (client.index() == BrowserCount)
                 return client.sendFrame("GET / HTTP/1.1\r\nHost: h\r\nConnection: keep-alive\r\n\r\n");
-            client.sendFrame(
-                "GET /events HTTP/1.1\r\nHost: h\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n"
-                "Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n"
-                "Cookie: TarnelUserSessionId="
-                + sessionIds[client.index()].toLatin1() + "\r\n\r\n");
+            client.sendFrame(upgradeRequest(sessionIds[client.index()]));
         };
         m_crowd.runOnBytes(upgrade, [](Crowd::Client& client, const QByteArray& bytes) {
             requireAnswer(bytes, client.index() == BrowserCount ? "200" : "101");
@@ -153,9 +168,7 @@ FIGURE(http_request_processor, webSockets)
     const Company company(BrowserCount, BrowserCount);
     ServerProgram server = startServer(company);
     HttpTestClient client(server.port());
-    QStringList sessionIds;
-    for (int i = 0; i < BrowserCount; ++i)
-        sessionIds += sessionIdOf(client, i);
+    const QStringList sessionIds = sessionIdsOf(client, BrowserCount);
     client.setHeader("Authorization", "Bearer " + sessionIds.last());
 
     const QString path = QString("/api/v1/rooms/%1/messages").arg(Company::CommonRoomId);
@@ -176,4 +189,67 @@ FIGURE(http_request_processor, webSockets)
     report("one message to 1,000 users' WebSockets, beside the same texts sent bare",
            {real.seconds, bare.seconds}, atMost(2));
     report("processor time for that", {real.cpuSeconds, bare.cpuSeconds}, atMost(2));
+}
+
+// Each mark changes the message that all of them are shown.
+FIGURE(http_request_processor, messageThatAllMarkAsRead)
+{
+    constexpr int MemberCount = 300;
+    const Company company(MemberCount, MemberCount);
+    ServerProgram server = startServer(company);
+    HttpTestClient client(server.port());
+    const QStringList sessionIds = sessionIdsOf(client, MemberCount);
+    client.setHeader("Authorization", "Bearer " + sessionIds.first());
+    const QString path = QString("/api/v1/rooms/%1/messages").arg(Company::CommonRoomId);
+    client.postJson(path, {{"content", "Hello"}});
+    const int messageId = client.get(path).json()["messages"][0]["messageId"].toInt();
+
+    // Everybody has a WebSocket, and a connection for his requests behind those.
+    Crowd crowd(server.port(), 2 * MemberCount);
+    const auto isBrowser = [](const Crowd::Client& client) { return client.index() < MemberCount; };
+    const auto ask = [&](Crowd::Client& client, const QByteArray& methodAndPath, const QByteArray& body) {
+        client.sendFrame(methodAndPath + " HTTP/1.1\r\nHost: h\r\nConnection: keep-alive\r\n"
+                         + "Authorization: Bearer " + sessionIds[client.index() - MemberCount].toLatin1()
+                         + "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n\r\n" + body);
+    };
+    crowd.runOnBytes(
+        [&](Crowd::Client& client) {
+            isBrowser(client) ? client.sendFrame(upgradeRequest(sessionIds[client.index()]))
+                              : ask(client, "GET /api/v1/status", {});
+        },
+        [&](Crowd::Client& client, const QByteArray& bytes) {
+            requireAnswer(bytes, isBrowser(client) ? "101" : "200");
+            return true;
+        });
+
+    Bystander bystander(server.port());
+    const CpuMeter meter(server);
+    std::vector<qint64> sizes(MemberCount);
+    std::vector<QByteArray> ends(MemberCount);
+    const auto hear = [&](Crowd::Client& client, const QByteArray& bytes) {
+        if (!isBrowser(client)) {
+            requireAnswer(bytes, "200");
+            return true;
+        }
+        sizes[client.index()] += bytes.size();
+        QByteArray& end = ends[client.index()];
+        end = end.right(20) + bytes;
+        return end.contains("Good night");
+    };
+    const double seconds = crowd.runOnBytes(
+        [&](Crowd::Client& client) {
+            if (!isBrowser(client))
+                ask(client, "POST /api/v1/messages/" + QByteArray::number(messageId) + "/read", {});
+            if (client.index() == 2 * MemberCount - 1)
+                ask(client, "POST " + path.toLatin1(), R"({"content": "Good night"})");
+        },
+        hear);
+    bystander.reportLongestPing("ping while 300 with WebSockets mark a message as read");
+
+    // What they would get if each of the marks came alone.
+    constexpr double MarkSize = 140;
+    report("sent for that, beside the size of all the states of the message",
+           double(std::accumulate(sizes.begin(), sizes.end(), qint64(0))) / 1e6,
+           MemberCount * MarkSize * MemberCount * MemberCount / 2 / 1e6, "MB", atMost(0.3));
+    report("until all have heard, beside the processor time", {seconds, meter.seconds()});
 }

@@ -280,6 +280,60 @@ TEST_F(WebSockets, takeNoLongMessage)
     EXPECT_THAT(ann.closure().toStdString(), testing::StartsWith("1009"));
 }
 
+TEST_F(WebSockets, bringALongEventWholeAndInItsPlace)
+{
+    Browser bob = browserOf(m_bob);
+    const TextMessage before = addTextMessage(m_ann, m_lobby, "Before");
+    const QString text = QString(1 << 20, u'é') + "\"";
+    addTextMessage(m_ann, m_lobby, text);
+    addTextMessage(m_ann, m_lobby, "After");
+
+    // The client's ping overtakes none of it.
+    EXPECT_EQ(bob.takeEvents(), (Events{"TextMessagesCreated Before/0/0", "RoomUpdated Lobby/1",
+                                        "TextMessagesCreated " + text + "/0/0", "RoomUpdated Lobby/2",
+                                        "TextMessagesCreated After/0/0", "RoomUpdated Lobby/3"}));
+}
+
+TEST_F(WebSockets, bringWhatHappenedBeforeTheyClose)
+{
+    const QString cookie = webLogIn(m_bob);
+    Browser bob(port(), cookie);
+    addTextMessage(m_ann, m_lobby, QString(3 << 20, 'x'));
+    EXPECT_EQ(HttpTestClient(port()).ask("POST", "/api/v1/logout", {{"Cookie", cookie}}).m_status, 200);
+    EXPECT_EQ(bob.closure(), "1000");
+    EXPECT_EQ(bob.m_texts.size(), 2);
+}
+
+TEST_F(WebSockets, tellOneWhoIsBehindNoMoreThanHeWasAllowedToSee)
+{
+    HttpTestClient slow(port());
+    upgrade(slow, m_bob);
+    slow.stopReading();
+    const TextMessage message = addTextMessage(m_ann, m_lobby, "Hello");
+    for (int i = 0; i < 12; ++i) // more than the network takes
+        addTextMessage(m_ann, m_lobby, QString(1 << 20, 'x'));
+
+    const auto edit = [&](const QString& text) {
+        TextMessage edited = messages()->findTextMessageByTextMessageId(message.m_textMessageId);
+        edited.m_text = text;
+        EXPECT_TRUE(messages()->updateTextMessage(edited));
+    };
+    edit("First");
+    edit("Second");
+    engine()->userToRoomRelationEngine()->deleteUserToRoomRelationByUserIdAndRoomId(m_bob.m_userId,
+                                                                                    m_lobby.m_roomId);
+    edit("Third");
+    messages()->deleteTextMessageByTextMessageId(message.m_textMessageId);
+
+    addTextMessage(m_ann, addPublicRoom({m_ann, m_bob}), "Last");
+    slow.resumeReading();
+    EXPECT_TRUE(waitUntil([&] { return slow.unreadBytes().contains("Last"); }));
+    EXPECT_FALSE(slow.unreadBytes().contains("First"));
+    EXPECT_EQ(slow.unreadBytes().count("Second"), 1);
+    EXPECT_FALSE(slow.unreadBytes().contains("Third"));
+    EXPECT_FALSE(slow.unreadBytes().contains("TextMessageDeleted"));
+}
+
 TEST_F(WebSockets, dropAClientThatNeverReads)
 {
     HttpTestClient deaf(port());
@@ -287,10 +341,8 @@ TEST_F(WebSockets, dropAClientThatNeverReads)
     deaf.stopReading();
     Browser eve = browserOf(m_eve);
 
-    // Each reply brings its long parent along.
-    const TextMessage parent = addTextMessage(m_ann, m_lobby, QString(1 << 20, 'x'));
     for (int count = 0; count < 80 && !m_log.contains("Dropping a WebSocket"); ++count) {
-        addReply(m_ann, m_lobby, parent);
+        addTextMessage(m_ann, m_lobby, QString(1 << 20, 'x'));
         eve.takeEvents();
     }
     EXPECT_TRUE(deaf.waitUntilClosed());
@@ -316,6 +368,14 @@ TEST_F(WebSockets, leaveNothingBehind)
         upgrade(client, m_ann);
         client.sendRaw(lastWords);
         EXPECT_TRUE(lastWords.isEmpty() || client.waitUntilClosed());
+    }
+    {
+        HttpTestClient client(listener.serverPort(), HttpTestClient::Plain);
+        upgrade(client, m_ann);
+        client.stopReading();
+        for (int i = 0; i < 12; ++i)
+            addTextMessage(m_bob, m_lobby, QString(1 << 20, 'x'));
+        EXPECT_TRUE(waitUntil([&] { return client.socket().bytesAvailable() > 0; }));
     }
     EXPECT_TRUE(waitUntil([&] { return webSockets.children().isEmpty(); }));
     addTextMessage(m_bob, m_lobby);

@@ -1,6 +1,5 @@
 #include "http_request_processor/web_socket/JsonEventFactory.h"
 
-#include "common/EnumValue.h"
 #include "engine/Engine.h"
 #include "engine/EngineEvents.h"
 #include "engine/attachments/AttachmentEngine.h"
@@ -10,48 +9,11 @@
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "http_request_processor/json/JsonConverter.h"
 
-#include <QJsonArray>
-#include <QJsonDocument>
-#include <QJsonObject>
-
 #include <map>
 
 namespace {
 
-class JsonEventType : public EnumValue<JsonEventType>
-{
-public:
-    enum Value : qint8 {
-        TextMessagesCreated,
-        TextMessagesUpdated,
-        TextMessageDeleted,
-        RoomCreated,
-        RoomUpdated,
-        RoomDeleted
-    };
-    static constexpr EnumRow rows[] = {{TextMessagesCreated, "TextMessagesCreated"},
-                                       {TextMessagesUpdated, "TextMessagesUpdated"},
-                                       {TextMessageDeleted, "TextMessageDeleted"},
-                                       {RoomCreated, "RoomCreated"},
-                                       {RoomUpdated, "RoomUpdated"},
-                                       {RoomDeleted, "RoomDeleted"}};
-    static constexpr const char* unnamedValueText = "Unexpected JsonEventType value: ";
-
-    JsonEventType(Value value) : EnumValue(value) {}
-};
-
-// What a browser is told over its WebSocket: one text message for each event.
-struct JsonEvent
-{
-    JsonEventType m_type;
-    QJsonObject m_data;
-
-    QString stringify() const
-    {
-        return QString::fromUtf8(
-            QJsonDocument(QJsonObject{{"type", m_type.name()}, {"data", m_data}}).toJson());
-    }
-};
+using JsonEventFactory::AddressedEvent;
 
 // A message that is to be shown to those who are both in its room and in the room of the change. The two
 // differ only for the parent of a reply that was posted to another room.
@@ -70,11 +32,11 @@ public:
     {
     }
 
-    JsonEventFactory::TextsByUserId takeTexts() { return std::move(m_texts); }
+    QList<AddressedEvent> takeEvents() { return std::move(m_events); }
 
     void onlyFor(qint64 userId) { m_listenerIds = m_listenerIds.intersected({userId}); }
 
-    void add(const JsonEvent& event, const FlatSet<qint64>& userIds);
+    void add(const SharedJsonEvent& event, const FlatSet<qint64>& userIds);
     void addRoom(JsonEventType type, qint64 roomId);
     void addChangedMessages(JsonEventType type, const TextMessageSet& messages);
     void addDeletedMessage(const TextMessage& message);
@@ -83,22 +45,19 @@ public:
 private:
     void addMessages(JsonEventType type, const QList<Mention>& mentions);
     QList<Mention> mentionOfParent(const TextMessage& message) const;
-    QJsonObject jsonOf(const TextMessage& message) const;
+    JsonEvent::ShownMessage shown(const TextMessage& message) const;
     FlatSet<qint64> listenersIn(qint64 roomId);
 
     FlatSet<qint64> m_listenerIds;
     const Engine* const m_engine;
     QHash<qint64, FlatSet<qint64>> m_listenersByRoomId;
-    JsonEventFactory::TextsByUserId m_texts;
+    QList<AddressedEvent> m_events;
 };
 
-void Announcement::add(const JsonEvent& event, const FlatSet<qint64>& userIds)
+void Announcement::add(const SharedJsonEvent& event, const FlatSet<qint64>& userIds)
 {
-    if (userIds.isEmpty())
-        return;
-    const QString text = event.stringify();
-    for (const qint64 userId : userIds)
-        m_texts[userId].append(text);
+    if (!userIds.isEmpty())
+        m_events.append({event, userIds});
 }
 
 void Announcement::addRoom(JsonEventType type, qint64 roomId)
@@ -113,7 +72,7 @@ void Announcement::addRoom(JsonEventType type, qint64 roomId)
 
     // All that the room's form says of its viewer. Most members of a large room agree in it.
     using View = std::tuple<int, bool, bool, bool, QString>;
-    std::map<View, QString> textByView;
+    std::map<View, AddressedEvent> eventByView;
     for (const qint64 userId : userIds) {
         const int unreadCount = messages->unreadTextMessageCount(userId, roomId);
         const QString name = m_engine->roomsDisplayNamesWatcher()->roomDisplayName(roomId, userId);
@@ -121,15 +80,18 @@ void Announcement::addRoom(JsonEventType type, qint64 roomId)
             m_engine->userToRoomRelationEngine()->findUserToRoomRelationByUserIdAndRoomId(userId, roomId);
 
         const UserToRoomRelationProperties& flags = membership.m_properties;
-        QString& text =
-            textByView[{unreadCount, flags.m_isArchived, flags.m_isPinned, flags.m_isModerator, name}];
-        if (text.isNull())
-            text =
-                JsonEvent{type,
-                          {{"room", JsonConverter::toJson(room, membership, name, unreadCount, lastMessage)}}}
-                    .stringify();
-        m_texts[userId].append(text);
+        auto& [event, viewerIds] =
+            eventByView[{unreadCount, flags.m_isArchived, flags.m_isPinned, flags.m_isModerator, name}];
+        if (!event)
+            event = std::make_shared<JsonEvent>(
+                type,
+                QJsonObject{
+                    {"room", JsonConverter::toJson(room, membership, name, unreadCount, lastMessage)}},
+                JsonEventSubject{JsonEventSubject::Room, roomId});
+        viewerIds.insert(userId);
     }
+    for (const auto& [view, event] : eventByView)
+        m_events.append(event);
 }
 
 void Announcement::addChangedMessages(JsonEventType type, const TextMessageSet& messages)
@@ -156,10 +118,10 @@ void Announcement::addDeletedMessage(const TextMessage& message)
     const FlatSet<qint64> userIds = listenersIn(message.m_roomId);
     if (userIds.isEmpty())
         return;
-    add({JsonEventType::TextMessageDeleted,
-         {{"roomId", message.m_roomId},
-          {"messageId", message.m_textMessageId},
-          {"parentMessageId", message.m_parentTextMessageId}}},
+    add(std::make_shared<JsonEvent>(JsonEventType::TextMessageDeleted,
+                                    QJsonObject{{"roomId", message.m_roomId},
+                                                {"messageId", message.m_textMessageId},
+                                                {"parentMessageId", message.m_parentTextMessageId}}),
         userIds);
     addMessages(JsonEventType::TextMessagesUpdated, mentionOfParent(message));
     addRoom(JsonEventType::RoomUpdated, message.m_roomId);
@@ -181,6 +143,15 @@ void Announcement::addMessages(JsonEventType type, const QList<Mention>& mention
         roomIds.insert(mention.m_message.m_roomId);
         roomIds.insert(mention.m_changedRoomId);
     }
+    if (roomIds.size() == 1) { // as nearly always: all of its members see the same
+        const FlatSet<qint64> userIds = listenersIn(*roomIds.begin());
+        if (userIds.isEmpty())
+            return;
+        QList<JsonEvent::ShownMessage> messages;
+        for (const Mention& mention : mentions)
+            messages.append(shown(mention.m_message));
+        return add(std::make_shared<JsonEvent>(type, messages), userIds);
+    }
     QHash<qint64, QList<qint64>> roomIdsByUserId;
     for (const qint64 roomId : roomIds) {
         for (const qint64 userId : listenersIn(roomId))
@@ -190,19 +161,19 @@ void Announcement::addMessages(JsonEventType type, const QList<Mention>& mention
     for (const auto& [userId, hisRoomIds] : roomIdsByUserId.asKeyValueRange())
         userIdsByRoomIds[hisRoomIds].append(userId);
 
-    QHash<qint64, QJsonObject> jsonById;
+    QHash<qint64, JsonEvent::ShownMessage> shownById;
     for (const auto& [theirRoomIds, userIds] : userIdsByRoomIds.asKeyValueRange()) {
-        QJsonArray visible;
+        QList<JsonEvent::ShownMessage> visible;
         for (const auto& [message, changedRoomId] : mentions) {
             if (!theirRoomIds.contains(message.m_roomId) || !theirRoomIds.contains(changedRoomId))
                 continue;
-            QJsonObject& json = jsonById[message.m_textMessageId];
-            if (json.isEmpty())
-                json = jsonOf(message);
-            visible.append(json);
+            JsonEvent::ShownMessage& known = shownById[message.m_textMessageId];
+            if (known.m_message.isNull())
+                known = shown(message);
+            visible.append(known);
         }
         if (!visible.isEmpty())
-            add({type, {{"messages", visible}}}, userIds);
+            add(std::make_shared<JsonEvent>(type, visible), userIds);
     }
 }
 
@@ -218,7 +189,7 @@ QList<Mention> Announcement::mentionOfParent(const TextMessage& message) const
 
 // A message can have a hundred thousand files, and each one that is added sends it out again. So an event
 // shows only the first ones; a page of the room has them all.
-QJsonObject Announcement::jsonOf(const TextMessage& message) const
+JsonEvent::ShownMessage Announcement::shown(const TextMessage& message) const
 {
     constexpr int MaxAttachmentsInEvent = 1000;
     const qint64 id = message.m_textMessageId;
@@ -228,7 +199,7 @@ QJsonObject Announcement::jsonOf(const TextMessage& message) const
                                        .size();
     const AttachmentSet attachments =
         m_engine->attachmentEngine()->nextAttachments(id, /*afterAttachmentId=*/0, MaxAttachmentsInEvent);
-    return JsonConverter::toJson(message, attachments, int(commentCount));
+    return {message, attachments, int(commentCount)};
 }
 
 FlatSet<qint64> Announcement::listenersIn(qint64 roomId)
@@ -243,9 +214,9 @@ FlatSet<qint64> Announcement::listenersIn(qint64 roomId)
 
 } // namespace
 
-JsonEventFactory::TextsByUserId JsonEventFactory::createFrom(const EngineEvent& event,
-                                                             const FlatSet<qint64>& listenerIds,
-                                                             const Engine* engine)
+QList<JsonEventFactory::AddressedEvent> JsonEventFactory::createFrom(const EngineEvent& event,
+                                                                     const FlatSet<qint64>& listenerIds,
+                                                                     const Engine* engine)
 {
     Announcement announcement(listenerIds, engine);
     visit(
@@ -257,7 +228,8 @@ JsonEventFactory::TextsByUserId JsonEventFactory::createFrom(const EngineEvent& 
             announcement.addRoom(JsonEventType::RoomUpdated, event.roomId());
         },
         [&](const RoomDeletedEngineEvent& event) {
-            announcement.add({JsonEventType::RoomDeleted, {{"roomId", event.roomId()}}},
+            announcement.add(std::make_shared<JsonEvent>(JsonEventType::RoomDeleted,
+                                                         QJsonObject{{"roomId", event.roomId()}}),
                              event.usersToNotify().intersected(listenerIds));
         },
         [&](const TextMessagesCreatedEngineEvent& event) {
@@ -283,5 +255,5 @@ JsonEventFactory::TextsByUserId JsonEventFactory::createFrom(const EngineEvent& 
         [&](const AttachmentDeletedEngineEvent& event) {
             announcement.addMessageOfAttachment(event.textMessageId());
         });
-    return announcement.takeTexts();
+    return announcement.takeEvents();
 }

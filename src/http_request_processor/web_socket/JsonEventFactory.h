@@ -1,21 +1,24 @@
-// Works out who of those that listen hears what of one engine event. A text is made once however many get it,
-// and nothing is made for a room in which nobody listens.
+// Works out who of those that listen hears what of one engine event. All who may see the same share one
+// event, and nothing is made for a room in which nobody listens.
 #pragma once
 
 #include "common/FlatSet.h"
-
-#include <QHash>
-#include <QStringList>
+#include "http_request_processor/web_socket/JsonEvent.h"
 
 class Engine;
 class EngineEvent;
 
 namespace JsonEventFactory {
 
-// Each list is in the order of sending; a user who hears nothing has none.
-using TextsByUserId = QHash<qint64, QStringList>;
+struct AddressedEvent
+{
+    SharedJsonEvent m_event;
+    FlatSet<qint64> m_userIds;
+};
 
-// For use while the engine announces the event: it reads the state that the change has left.
-TextsByUserId createFrom(const EngineEvent& event, const FlatSet<qint64>& listenerIds, const Engine* engine);
+// In the order of sending. For use while the engine announces the event: it reads the state that the change
+// has left.
+QList<AddressedEvent> createFrom(const EngineEvent& event, const FlatSet<qint64>& listenerIds,
+                                 const Engine* engine);
 
 } // namespace JsonEventFactory

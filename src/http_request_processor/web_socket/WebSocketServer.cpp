@@ -42,7 +42,7 @@ WebSocketServer::~WebSocketServer()
 
 void WebSocketServer::handleConnection(QTcpSocket* socket)
 {
-    auto* connection = new WebSocketConnection(socket, m_handshakeTimeoutMs, this);
+    auto* connection = new WebSocketConnection(socket, m_handshakeTimeoutMs, &m_turns, this);
     const QString addresses = addressesOf(socket);
     m_handshakingByAddresses.insert(addresses, connection);
     connect(connection, &QObject::destroyed, this, [this, addresses, connection] {
@@ -123,20 +123,27 @@ void WebSocketServer::onEngineEvent(const EngineEvent& event)
         return;
 
     // Who gets what is settled now: a socket that opens before the commit has no business with this event.
-    std::vector<std::pair<QPointer<WebSocketConnection>, QStringList>> deliveries;
-    const JsonEventFactory::TextsByUserId textsByUserId =
-        JsonEventFactory::createFrom(event, m_listenerIds, m_engine);
-    for (const auto& [userId, texts] : textsByUserId.asKeyValueRange()) {
-        for (auto [one, end] = std::as_const(m_connectionsByUserId).equal_range(userId); one != end; ++one)
-            deliveries.emplace_back(*one, texts);
+    std::vector<std::pair<SharedJsonEvent, std::vector<QPointer<WebSocketConnection>>>> deliveries;
+    for (const auto& [jsonEvent, userIds] : JsonEventFactory::createFrom(event, m_listenerIds, m_engine)) {
+        std::vector<QPointer<WebSocketConnection>> connections;
+        connections.reserve(userIds.size());
+        for (const qint64 userId : userIds) {
+            for (auto [one, end] = std::as_const(m_connectionsByUserId).equal_range(userId); one != end;
+                 ++one)
+                connections.emplace_back(*one);
+        }
+        deliveries.emplace_back(jsonEvent, std::move(connections));
     }
     if (deliveries.empty())
         return;
 
-    m_engine->commitQueue()->afterCommit(this, [deliveries = std::move(deliveries)] {
-        for (const auto& [connection, texts] : deliveries) {
-            if (connection)
-                connection->sendTexts(texts);
+    m_engine->commitQueue()->afterCommit(this, [this, deliveries = std::move(deliveries)] {
+        for (const auto& [event, connections] : deliveries) {
+            for (const QPointer<WebSocketConnection>& connection : connections) {
+                if (connection)
+                    connection->send(event);
+            }
         }
+        m_turns.begin(); // so that an event is on its way before the answer to the request that has caused it
     });
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "common/FlatSet.h"
+#include "http_request_processor/web_socket/WritingTurns.h"
 
 #include <QHash>
 #include <QWebSocketServer>
@@ -37,6 +38,7 @@ private:
     const UserSessionPool* const m_sessions;
     QWebSocketServer m_handshaker;
     int m_handshakeTimeoutMs = 10'000;
+    WritingTurns m_turns;
 
     // The library does not tell which TCP socket a new WebSocket was made of, but both know their addresses.
     QHash<QString, WebSocketConnection*> m_handshakingByAddresses;

@@ -65,8 +65,10 @@ public:
 
     static QByteArray formOf(const QList<FormPart>& parts);
 
-    // From now on the server's bytes stay in the network, until `receive` or `waitUntilClosed` is called.
+    // From now on the server's bytes stay in the network, until the client resumes, receives an answer, or
+    // waits for the end.
     void stopReading();
+    void resumeReading();
 
     bool isClosed() const { return m_socket.state() == QAbstractSocket::UnconnectedState; }
     [[nodiscard]] bool waitUntilClosed();
@@ -76,8 +78,6 @@ public:
     QSslSocket& socket() { return m_socket; }
 
 private:
-    void resumeReading();
-
     QSslSocket m_socket;
     HttpHeaders m_headers;
     QByteArray m_received;
