@@ -84,7 +84,9 @@ TEST_F(Pushes, ofAMessageThatWaitForTheirTurnGoToThoseWhoStillWantThem)
     }
     UserSession* loggedOut = sessionOf(logIn(bob, ClientType::Android, "logged out"));
     UserSession* silenced = sessionOf(logIn(bob, ClientType::Android, "silenced"));
-    logIn(bob, ClientType::Android, "bob's phone");
+    const FlatSet<qint8> onlyAvailable{PresenceStatus::Available};
+    sessionOf(logIn(bob, ClientType::Android, "bob's phone"))
+        ->setUserPushNotificationOptions(UserPushNotificationOptions::of(true, onlyAvailable));
     logIn(bob, ClientType::iOS, "abc1");
 
     peer.answer("messages:send", {{"behaviour", "hold"}});
@@ -103,8 +105,7 @@ TEST_F(Pushes, ofAMessageThatWaitForTheirTurnGoToThoseWhoStillWantThem)
     muted.m_properties.m_isNotificationsMuted = true;
     memberships->updateUserToRoomRelation(muted);
     loggedOut->end();
-    silenced->setUserPushNotificationOptions(
-        UserPushNotificationOptions::of(false, FlatSet<qint8>{PresenceStatus::Available}));
+    silenced->setUserPushNotificationOptions(UserPushNotificationOptions::of(false, onlyAvailable));
     server()->presenceStatusManager()->setUserDefinedPresenceStatus(bob.m_userId,
                                                                     PresenceStatus::BusyMeeting);
     message = engine()->textMessageEngine()->findTextMessageByTextMessageId(message.m_textMessageId);
