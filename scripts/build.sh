@@ -10,7 +10,7 @@ server_packages=(
     g++ cmake ninja-build pkg-config ca-certificates
     qt6-base-dev qt6-websockets-dev qt6-image-formats-plugins libqt6svg6
     libsqlite3-dev libssl-dev zlib1g-dev libmd4c-dev libmd4c-html0-dev libzip-dev
-    libcurl4-openssl-dev libldap-dev
+    libcurl4-openssl-dev libldap-dev libnghttp2-dev
 )
 
 # With the peers that the tests start, and the check of the format. None of these brings a service with it.

@@ -1,5 +1,6 @@
-// One message to a room whose members are all away with their phones.
+// One message, long and formatted, to a room whose members are all away with their phones.
 #include "Figure.h"
+#include "engine/messages/TextMessageEngine.h"
 #include "support/LogCapture.h"
 #include "support/Wait.h"
 #include "support/push/PushPeer.h"
@@ -61,7 +62,9 @@ FIGURE(app, pushToAbsentPhones)
     pulse.start(1);
 
     const qint64 due = QDateTime::currentMSecsSinceEpoch() + server.config().m_push.m_textMessageDelayMs;
-    server.addTextMessage(members.first(), room);
+    server.engine()->textMessageEngine()->createTextMessage(
+        members.first().m_userId, room.m_roomId, /*parentTextMessageId=*/0, TextMessageType(),
+        TextMarkupType::TextMarkdown, QString("**bold** & ").repeated(1000), {});
     const QList<PeerRequest> pushes = peer.waitForPushes(PhoneCount);
     pulse.stop();
 

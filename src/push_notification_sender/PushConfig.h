@@ -18,6 +18,8 @@ struct PushConfig
     int m_requestTimeoutMs = 10'000;
     int m_patienceMs = 1000;       // with a connection that owes an answer; then pushes take another one
     int m_maxCallDelayMs = 30'000; // nobody is on the line any more
-    int m_pauseAfterFailedTokenFetchMs = 10'000;
+    int m_maxDelayMs = 600'000;
+    int m_pauseInOutageMs = 1000; // between attempts to reach a service
+    int m_pauseAfterFailedTokenFetchMs = 2000;
     qsizetype m_maxWaitingPushes = 100'000;
 };

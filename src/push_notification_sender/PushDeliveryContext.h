@@ -6,6 +6,8 @@
 
 #include <functional>
 
+struct TextMessage;
+
 struct PushDeliveryContext
 {
     QByteArray m_serverId;
@@ -20,3 +22,7 @@ struct PushDeliveryContext
 // A device whose tokens and key may change before a push leaves. Once it is logged out it gives an empty
 // context.
 using PushDevice = std::function<PushDeliveryContext()>;
+
+// The same for a push about this message. The context is also empty when the message is not to be shown
+// there, or not any more.
+using TextMessagePushDevice = std::function<PushDeliveryContext(const TextMessage& textMessage)>;

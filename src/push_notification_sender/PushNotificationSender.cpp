@@ -1,15 +1,53 @@
 #include "push_notification_sender/PushNotificationSender.h"
 
 #include "common/CommitQueue.h"
+#include "engine/DatabaseFailure.h"
 #include "engine/Engine.h"
 #include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/RoomEngine.h"
 #include "engine/settings/ServerPropertyEngine.h"
+#include "model/messages/TextMessage.h"
 #include "push_notification_sender/impl/PushChannel.h"
+#include "push_notification_sender/impl/RingingCalls.h"
 
 namespace {
 
-constexpr int OverflowWarningIntervalMs = 60'000;
+// One message on its way to many phones. Its text is converted once, and again only after an edit.
+class PushedTextMessage
+{
+public:
+    PushedTextMessage(const Engine* engine, qint64 textMessageId)
+        : m_engine(engine),
+          m_textMessageId(textMessageId)
+    {
+    }
+
+    std::optional<Push> pushTo(const TextMessagePushDevice& device)
+    {
+        const TextMessage message =
+            m_engine->textMessageEngine()->findTextMessageByTextMessageId(m_textMessageId);
+        if (message.isNull())
+            return {};
+        if (!m_payload || !hasTextOf(message))
+            m_payload = PushPayload::textMessage(m_engine, message);
+        m_message = message;
+        return Push{*m_payload, device(message)};
+    }
+
+private:
+    // Mostly they share their text, which may be long.
+    bool hasTextOf(const TextMessage& message) const
+    {
+        return message.m_textMarkupType == m_message.m_textMarkupType
+               && (message.m_text.constData() == m_message.m_text.constData()
+                   || message.m_text == m_message.m_text);
+    }
+
+    const Engine* const m_engine;
+    const qint64 m_textMessageId;
+    TextMessage m_message; // of which the payload was made
+    std::optional<PushPayload> m_payload;
+};
 
 } // namespace
 
@@ -17,6 +55,7 @@ PushNotificationSender::PushNotificationSender(const PushConfig& config, Engine*
     : QObject(parent),
       m_config(config),
       m_engine(engine),
+      m_ringingCalls(std::make_unique<RingingCalls>()),
       m_tokenManager(std::make_unique<PushTokenManager>(config, engine)),
       m_fcm(std::make_unique<PushChannel>(PushService::fcm(), config, m_tokenManager.get())),
       m_apns(std::make_unique<PushChannel>(PushService::apns(), config, m_tokenManager.get())),
@@ -30,29 +69,37 @@ PushNotificationSender::PushNotificationSender(const PushConfig& config, Engine*
 PushNotificationSender::~PushNotificationSender() = default;
 
 void PushNotificationSender::sendTextMessagePushNotification(const TextMessage& textMessage,
-                                                             const PushDevice& device)
+                                                             const TextMessagePushDevice& device)
 {
-    if (!enabledChannelOf(device()))
+    if (!enabledChannelOf(device(textMessage)))
         return;
     m_engine->commitQueue()->afterCommit(
         this, [this, textMessageId = textMessage.m_textMessageId, device] { delay(textMessageId, device); });
 }
 
 void PushNotificationSender::sendNudgePushNotification(qint64 senderUserId, qint64 roomId,
-                                                       const PushDeliveryContext& context)
+                                                       const PushDevice& device)
 {
-    send(PushPayload::nudge(m_engine, senderUserId, roomId), [context] { return context; });
+    sendToMember(roomId, PushPayload::nudge(m_engine, senderUserId, roomId), device);
 }
 
 void PushNotificationSender::sendVoIpPushNotification(qint64 roomId, qint64 callerUserId,
-                                                      const PushDeliveryContext& context)
+                                                      const PushDevice& device)
 {
-    send(PushPayload::voIp(m_engine, callerUserId, roomId), [context] { return context; });
+    const auto isCalling = m_ringingCalls->start(roomId, callerUserId, callerUserId);
+    const auto isCalled = m_ringingCalls->start(roomId, callerUserId, device().m_recipientUserId);
+    sendToMember(roomId, PushPayload::voIp(m_engine, callerUserId, roomId),
+                 [=] { return *isCalling && *isCalled ? device() : PushDeliveryContext(); });
 }
 
-void PushNotificationSender::sendTestPushNotification(const PushDeliveryContext& context)
+void PushNotificationSender::sendTestPushNotification(const PushDevice& device)
 {
-    send(PushPayload::test(), [context] { return context; });
+    send([payload = PushPayload::test(), device] { return Push{payload, device()}; });
+}
+
+void PushNotificationSender::stopRinging(qint64 roomId, qint64 callerUserId, qint64 userId)
+{
+    m_ringingCalls->stop(roomId, callerUserId, userId);
 }
 
 PushChannel* PushNotificationSender::enabledChannelOf(const PushDeliveryContext& context) const
@@ -71,15 +118,13 @@ bool PushNotificationSender::checkHasRoom()
     if (m_delayedPushCount + m_fcm->waitingCount() + m_apns->waitingCount() + m_apnsSandbox->waitingCount()
         < m_config.m_maxWaitingPushes)
         return true;
-    if (m_nextOverflowWarning.hasExpired()) {
+    if (m_overflowWarning.isDue())
         qWarning() << m_config.m_maxWaitingPushes << "push notifications are waiting; more are dropped.";
-        m_nextOverflowWarning.setRemainingTime(OverflowWarningIntervalMs);
-    }
     return false;
 }
 
 // The pushes of one message come in a row and wait together, so that it is loaded and converted once.
-void PushNotificationSender::delay(qint64 textMessageId, const PushDevice& device)
+void PushNotificationSender::delay(qint64 textMessageId, const TextMessagePushDevice& device)
 {
     if (!checkHasRoom())
         return;
@@ -106,27 +151,39 @@ void PushNotificationSender::sendFirstDelayedMessage()
     m_delayedPushCount -= delayed.m_devices.size();
     awaitFirstDelayedMessage();
 
-    const TextMessage message =
-        m_engine->textMessageEngine()->findTextMessageByTextMessageId(delayed.m_textMessageId);
-    if (message.isNull())
-        return;
-
-    const PushPayload payload = PushPayload::textMessage(m_engine, message);
-    for (const PushDevice& device : delayed.m_devices) {
-        const qint64 userId = device().m_recipientUserId;
-        if (!message.m_properties.m_textMessageReadTimestamps.contains(userId)
-            && m_engine->roomEngine()->isUserInRoom(userId, message.m_roomId))
-            send(payload, device);
-    }
+    const auto message = std::make_shared<PushedTextMessage>(m_engine, delayed.m_textMessageId);
+    for (const TextMessagePushDevice& device : delayed.m_devices)
+        send([message, device] { return message->pushTo(device); });
 }
 
-void PushNotificationSender::send(const PushPayload& payload, const PushDevice& device)
+void PushNotificationSender::sendToMember(qint64 roomId, const PushPayload& payload, const PushDevice& device)
 {
-    PushChannel* channel = enabledChannelOf(device());
+    send([this, roomId, payload, device]() -> std::optional<Push> {
+        const PushDeliveryContext context = device();
+        if (!m_engine->roomEngine()->isUserInRoom(context.m_recipientUserId, roomId))
+            return {};
+        return Push{payload, context};
+    });
+}
+
+void PushNotificationSender::send(const MakePush& makePush)
+{
+    const std::optional<Push> push = makePush();
+    PushChannel* channel = push ? enabledChannelOf(push->m_context) : nullptr;
     if (!channel)
         return;
-    m_engine->commitQueue()->afterCommit(this, [this, channel, payload, device] {
+
+    const auto makeAgain = [this, channel, makePush] {
+        std::optional<Push> wanted;
+        catchDatabaseFailure(m_engine, [&] {
+            const std::optional<Push> push = makePush();
+            if (push && enabledChannelOf(push->m_context) == channel)
+                wanted = push;
+        });
+        return wanted;
+    };
+    m_engine->commitQueue()->afterCommit(this, [this, channel, makeAgain, isCall = push->isCall()] {
         if (checkHasRoom())
-            channel->send(payload, device);
+            channel->send(makeAgain, isCall);
     });
 }

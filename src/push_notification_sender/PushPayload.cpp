@@ -7,6 +7,8 @@
 #include "engine/users/UserEngine.h"
 #include "model/messages/TextMessage.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 constexpr qsizetype MaxBodyLength = 256;
@@ -18,6 +20,27 @@ QString displayNameOr(const QString& fallback, const Engine* engine, qint64 user
     return user.isNull() ? fallback : user.displayName();
 }
 
+// The Markdown parser knows all two thousand names. It leaves those of characters that HTML itself needs.
+QString characterOf(const QString& entity)
+{
+    const QString paragraph = Markdown2Html::convert(entity); // <p>é</p> and a new line
+    return StringUtil::fromHtmlEscaped(paragraph.sliced(3, paragraph.size() - 8)).replace(QChar::Nbsp, u' ');
+}
+
+// "Q&amp;A" as "Q&A". Ends soon after the given length, since a message may be long.
+QString withoutEntities(const QString& text, qsizetype length)
+{
+    static const QRegularExpression entity("&(#[0-9]{1,7}|#[xX][0-9a-fA-F]{1,6}|[a-zA-Z][a-zA-Z0-9]{1,47});");
+    QString readable;
+    qsizetype copied = 0;
+    for (auto match = entity.globalMatch(text); match.hasNext() && readable.size() < length;) {
+        const QRegularExpressionMatch found = match.next();
+        readable += text.sliced(copied, found.capturedStart() - copied) + characterOf(found.captured());
+        copied = found.capturedEnd();
+    }
+    return readable + text.sliced(copied);
+}
+
 QString withoutMarkup(const TextMessage& message)
 {
     QString text;
@@ -25,7 +48,7 @@ QString withoutMarkup(const TextMessage& message)
         text = StringUtil::htmlToPlainText(message.m_text);
     else if (message.m_textMarkupType == TextMarkupType::TextMarkdown)
         text = StringUtil::htmlToPlainText(Markdown2Html::convert(message.m_text));
-    return text.isEmpty() ? message.m_text : text;
+    return text.isEmpty() ? message.m_text : withoutEntities(text, 2 * MaxBodyLength);
 }
 
 // Half a surrogate pair is no character, so it goes too.

@@ -18,7 +18,6 @@ TEST_F(PushFaults, costOnePushAndOneWarningWithoutSecrets)
         {{{"status", 410}}, "status 410"},
         {{{"status", 401}}, "status 401"},
         {{{"status", 307}, {"headers", QJsonObject{{"location", peer.url("/elsewhere")}}}}, "status 307"},
-        {{{"behaviour", "flood"}}, "the answer is too long"},
         {{{"behaviour", "hangUp"}}, ""},
     };
     for (const auto& [rule, reason] : cases) {
@@ -57,7 +56,7 @@ TEST_F(PushFaults, aServiceThatCannotProveItsNameIsSentNothing)
         m_sender.reset();
         config.m_apnsUrl = url;
         sender().sendTestPushNotification(iPhone());
-        EXPECT_THAT(waitForWarning(), AllOf(StartsWith(Failed), HasSubstr(reason)));
+        EXPECT_THAT(waitForWarning(), AllOf(HasSubstr("wait, as APNs cannot be reached"), HasSubstr(reason)));
     }
     EXPECT_THAT(stranger.pushes() + peer.pushes(), IsEmpty());
 }

@@ -53,6 +53,11 @@ TEST_F(Payload, showsTheTextWithoutMarkupAndWithNames)
     EXPECT_EQ(bodyOf("a<br>@user#1", TextMarkupType::TextHtml), "a @ann");
     EXPECT_EQ(bodyOf("**a** b", TextMarkupType::TextMarkdown).trimmed(), "a b");
     EXPECT_EQ(bodyOf("<b>a</b>", TextMarkupType::TextCode), "<b>a</b>");
+    EXPECT_EQ(bodyOf(R"(**Q&A** at "5")", TextMarkupType::TextMarkdown).trimmed(), R"(Q&A at "5")");
+    EXPECT_EQ(bodyOf("caf&eacute;&nbsp;&#39;R&amp;B&#x27; &amp;lt; &c;", TextMarkupType::TextHtml),
+              "café 'R&B' &lt; &c;");
+    EXPECT_EQ(bodyOf("&amp;"), "&amp;") << "as typed";
+    EXPECT_EQ(bodyOf(QString("&gt;").repeated(300), TextMarkupType::TextHtml), QString(256, u'>'));
     EXPECT_EQ(bodyOf(QString(20'000, u'x'), TextMarkupType::TextMarkdown), QString(256, u'x'));
 }
 

@@ -47,7 +47,7 @@ TEST_F(PushRequests, toIosGoThroughApns)
     EXPECT_EQ(outline(test), R"({"aps":{"alert":{"body":"Test Push Notification","title":"Test"},)"
                              R"("mutable-content":1,"sound":"default"},"payload":...})");
 
-    PushDeliveryContext development = iPhone();
+    Phone development = iPhone();
     development.m_isUseProductionAPNs = false;
     sender().sendVoIpPushNotification(room.m_roomId, ann.m_userId, development);
     const PeerRequest call = peer.waitForPush();
@@ -60,9 +60,9 @@ TEST_F(PushRequests, toIosGoThroughApns)
 TEST_F(PushRequests, showNoTextToTheServiceIfTheDeviceHasAKey)
 {
     const TextMessage message = engine.addMessage(ann, room, "The safe is open");
-    for (PushDeliveryContext device : {android(), iPhone()}) {
+    for (Phone device : {android(), iPhone()}) {
         device.m_encryptionKey = AesCrypt::generateCryptKey();
-        sender().sendTextMessagePushNotification(message, [=] { return device; });
+        sender().sendTextMessagePushNotification(message, device);
         const PeerRequest push = peer.waitForPush();
         EXPECT_EQ(push.payload(device.m_encryptionKey)["body"].toString(), "The safe is open");
         EXPECT_THAT(outline(push).toStdString(), Not(AnyOf(HasSubstr("safe"), HasSubstr("ann"))));
@@ -78,7 +78,7 @@ TEST_F(PushRequests, areShortenedUntilTheyFit)
     User wordy = ann;
     wordy.m_properties.m_nickname = QString("\"😀").repeated(50'000);
     engine.users()->updateUser(wordy);
-    for (const PushDeliveryContext& device : {android(), iPhone()}) {
+    for (const Phone& device : {android(), iPhone()}) {
         sender().sendNudgePushNotification(ann.m_userId, room.m_roomId, device);
         const PeerRequest push = peer.waitForPush();
         EXPECT_THAT(push.m_body.size(), AllOf(Gt(2048), Le(4096)));
@@ -88,10 +88,10 @@ TEST_F(PushRequests, areShortenedUntilTheyFit)
 
 TEST_F(PushRequests, goOnlyToPhonesWithAUsableTokenOnAnEnabledPlatform)
 {
-    PushDeliveryContext desktop = android();
+    Phone desktop = android();
     desktop.m_clientType = ClientType::LinuxDesktop;
-    for (const PushDeliveryContext& device : {desktop, android(""), android(QString(4090, u'x')), iPhone(""),
-                                              iPhone("../../tokens"), iPhone(QString(201, u'a'))})
+    for (const Phone& device : {desktop, android(""), android(QString(4090, u'x')), iPhone(""),
+                                iPhone("../../tokens"), iPhone(QString(201, u'a'))})
         sender().sendTestPushNotification(device);
     expectNoPush();
 
@@ -109,33 +109,80 @@ TEST_F(PushRequests, goOnlyToPhonesWithAUsableTokenOnAnEnabledPlatform)
     expectNoPush();
 }
 
-TEST_F(PushRequests, ofAMessageWaitAndTellOfItAsItIsThen)
+TEST_F(PushRequests, ofAMessageGiveTimeToReadIt)
 {
     config.m_textMessageDelayMs = 300;
-    const Room left = engine.addRoom({ann, bob});
-    const TextMessage read = engine.addMessage(ann, room), deleted = engine.addMessage(ann, room);
-    TextMessage edited = engine.addMessage(ann, room);
-
     QElapsedTimer clock;
     clock.start();
-    for (const TextMessage& message : {read, deleted, engine.addMessage(ann, left), edited})
-        sender().sendTextMessagePushNotification(message, phone);
+    sender().sendTextMessagePushNotification(engine.addMessage(ann, room), android());
+    peer.waitForPush();
+    EXPECT_GE(clock.elapsed(), 300);
+}
 
-    engine.messages()->markAsReadTextMessagesByTextMessageIds({read.m_textMessageId}, bob.m_userId);
-    engine.messages()->deleteTextMessageByTextMessageId(deleted.m_textMessageId);
-    engine.memberships()->deleteUserToRoomRelationByUserIdAndRoomId(bob.m_userId, left.m_roomId);
+TEST_F(PushRequests, tellWhatIsSoWhenTheirTurnComes)
+{
+    TextMessage edited = engine.addMessage(ann, room);
+    const TextMessage deleted = engine.addMessage(ann, room);
+    const Room left = engine.addRoom({ann, bob});
+    bool isLoggedIn = true;
+    const auto loggedOut = [&](const auto&...) { return isLoggedIn ? android() : PushDeliveryContext(); };
+
+    peer.answer("messages:send", {{"behaviour", "hold"}});
+    testPushTo(android());
+    sender().sendTextMessagePushNotification(edited, loggedOut);
+    for (const TextMessage& message : {deleted, edited}) {
+        sender().sendTextMessagePushNotification(message, android());
+        sender().sendTextMessagePushNotification(message, iPhone());
+        peer.waitForPush(); // through the other service, so the first ones have fallen due
+    }
+    sender().sendNudgePushNotification(ann.m_userId, left.m_roomId, android());
+    sender().sendVoIpPushNotification(left.m_roomId, ann.m_userId, android());
+    sender().sendTestPushNotification(loggedOut);
+    runPendingEvents();
+
     edited.m_text = "Corrected";
     engine.messages()->updateTextMessage(edited);
-
+    engine.messages()->deleteTextMessageByTextMessageId(deleted.m_textMessageId);
+    engine.memberships()->deleteUserToRoomRelationByUserIdAndRoomId(bob.m_userId, left.m_roomId);
+    isLoggedIn = false;
+    peer.answerHeld();
     EXPECT_EQ(peer.waitForPush().payload()["body"].toString(), "Corrected");
-    EXPECT_GE(clock.elapsed(), 300);
+    expectNoPush();
+}
+
+TEST_F(PushRequests, ringNoPhoneForACallThatIsOver)
+{
+    const User eve = engine.addUser("eve");
+    engine.addMember(eve, room);
+    Phone evesPhone = android("eve's phone");
+    evesPhone.m_recipientUserId = eve.m_userId;
+    const auto callBoth = [&] {
+        peer.closeConnections(); // on a new one the first push holds up the others
+        peer.answer("messages:send", {{"behaviour", "hold"}});
+        testPushTo(android());
+        sender().sendVoIpPushNotification(room.m_roomId, ann.m_userId, android());
+        sender().sendVoIpPushNotification(room.m_roomId, ann.m_userId, evesPhone);
+        runPendingEvents();
+    };
+
+    callBoth();
+    sender().stopRinging(room.m_roomId, ann.m_userId, bob.m_userId); // answers elsewhere, or declines
+    peer.answerHeld();
+    EXPECT_EQ(peer.waitForPush().deviceToken(), "eve's phone");
+    expectNoPush();
+
+    callBoth();
+    sender().stopRinging(room.m_roomId, ann.m_userId, ann.m_userId);
+    sender().sendVoIpPushNotification(room.m_roomId, ann.m_userId, android("called again"));
+    peer.answerHeld();
+    EXPECT_EQ(peer.waitForPush().deviceToken(), "called again");
     expectNoPush();
 }
 
 TEST_F(PushRequests, doNotLeaveIfTheWritesBeforeThemAreLost)
 {
     engine.storage()->commit();
-    sender().sendTextMessagePushNotification(engine.addMessage(ann, room), phone);
+    sender().sendTextMessagePushNotification(engine.addMessage(ann, room), android());
     sender().sendNudgePushNotification(ann.m_userId, room.m_roomId, android());
     {
         const FullDisk fullDisk;
@@ -166,7 +213,7 @@ TEST_F(PushRequests, toManyShareOneTokenAndOneConnectionAndLetACallPass)
 TEST_F(PushRequests, beyondTheLimitAreDroppedWithOneWarning)
 {
     config.m_maxWaitingPushes = 3;
-    sender().sendTextMessagePushNotification(engine.addMessage(ann, room), phone);
+    sender().sendTextMessagePushNotification(engine.addMessage(ann, room), android());
     for (int i = 0; i < 4; ++i)
         sender().sendTestPushNotification(iPhone());
     EXPECT_EQ(waitForWarning(), "3 push notifications are waiting; more are dropped.");

@@ -14,7 +14,7 @@ namespace {
 class PushTokens : public SenderFixture
 {
 protected:
-    QString tokenUsedFor(const PushDeliveryContext& device)
+    QString tokenUsedFor(const Phone& device)
     {
         return testPushTo(device).header("authorization").remove("Bearer ");
     }
@@ -134,7 +134,7 @@ TEST_F(PushTokens, thatCannotBeHadCostThePushesAndGiveTheSourceARest)
 {
     config.m_pauseAfterFailedTokenFetchMs = 3'600'000;
     const std::pair<QJsonObject, const char*> cases[] = {
-        {{{"status", 500}}, "status 500"},
+        {{{"status", 403}}, "status 403"},
         {{{"body", "no object"}}, "no usable token"},
         {fcmOnly("a\r\nx-injected: 1", 3600), "no usable token"},
     };
@@ -154,10 +154,20 @@ TEST_F(PushTokens, thatCannotBeHadCostThePushesAndGiveTheSourceARest)
     }
 }
 
+TEST_F(PushTokens, areWaitedForWhileTheirSourceIsOutOfOrder)
+{
+    config.m_pauseAfterFailedTokenFetchMs = config.m_pauseInOutageMs = 10;
+    peer.answer("/tokens", {{"status", 503}}, 2);
+    sender().sendTestPushNotification(android());
+    EXPECT_THAT(waitForWarning(), HasSubstr("wait, as no access token was obtained: status 503"));
+    EXPECT_EQ(peer.waitForPush().deviceToken(), "phone");
+    expectNoPush();
+}
+
 TEST_F(PushTokens, areAskedForAgainAfterTheRest)
 {
     config.m_pauseAfterFailedTokenFetchMs = 0;
-    peer.answer("/tokens", {{"status", 503}});
+    peer.answer("/tokens", {{"status", 403}});
     sender().sendTestPushNotification(android());
     waitForWarning();
     expectNoPush();

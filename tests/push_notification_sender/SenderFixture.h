@@ -9,6 +9,12 @@
 #include "support/engine/TestEngine.h"
 #include "support/push/PushPeer.h"
 
+// A device that stays as it is.
+struct Phone : PushDeliveryContext
+{
+    PushDeliveryContext operator()(const auto&...) const { return *this; }
+};
+
 class SenderFixture : public testing::Test
 {
 protected:
@@ -20,17 +26,17 @@ protected:
         return *m_sender;
     }
 
-    PushDeliveryContext android(const QString& token = "phone") const
+    Phone android(const QString& token = "phone") const
     {
-        return {hex("0aff"), bob.m_userId, ClientType::Android, token, {}, false, {}};
+        return {{hex("0aff"), bob.m_userId, ClientType::Android, token, {}, false, {}}};
     }
 
-    PushDeliveryContext iPhone(const QString& token = "abc1") const
+    Phone iPhone(const QString& token = "abc1") const
     {
-        return {hex("0aff"), bob.m_userId, ClientType::iOS, token, QString("cafe"), true, {}};
+        return {{hex("0aff"), bob.m_userId, ClientType::iOS, token, QString("cafe"), true, {}}};
     }
 
-    PeerRequest testPushTo(const PushDeliveryContext& device)
+    PeerRequest testPushTo(const Phone& device)
     {
         sender().sendTestPushNotification(device);
         return peer.waitForPush();
@@ -69,6 +75,5 @@ protected:
     const User ann = engine.addUser("ann");
     const User bob = engine.addUser("bob");
     const Room room = engine.addRoom({ann, bob});
-    const PushDevice phone = [this] { return android(); };
     std::optional<PushNotificationSender> m_sender;
 };

@@ -2,10 +2,12 @@
 #include "client_server_protocol/messages/Calls.h"
 #include "client_server_protocol/messages/PushNotifications.h"
 #include "client_server_protocol/messages/ServerOptions.h"
+#include "engine/messages/TextMessageEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "network/AesCrypt.h"
 #include "push_notification_sender/PushNotificationSender.h"
 #include "server/TarnelServer.h"
+#include "server/presence/PresenceStatusManager.h"
 #include "server/sessions/UserSession.h"
 #include "support/push/PushPeer.h"
 #include "support/server/ServerFixture.h"
@@ -32,7 +34,7 @@ struct Pushes : ServerFixture
         QStringList tokens;
         for (int i = 0; i < 2; ++i) {
             server()->pushNotificationSender()->sendTextMessagePushNotification(unreadByAnn,
-                                                                                [=] { return last; });
+                                                                                [=](auto&) { return last; });
             while (!tokens.removeOne("last"))
                 tokens += peer.waitForPush().deviceToken();
         }
@@ -72,16 +74,50 @@ TEST_F(Pushes, ofAMessageGoToTheOtherMembersDevicesThatWantOne)
     EXPECT_THAT(devicesPushedForAMessage(), IsEmpty()) << "muted";
 }
 
-TEST_F(Pushes, ofAMessageAreDroppedIfTheDeviceLogsOutMeanwhile)
+TEST_F(Pushes, ofAMessageThatWaitForTheirTurnGoToThoseWhoStillWantThem)
 {
-    config().m_push.m_textMessageDelayMs = 100;
-    restart();
-    UserSession* phone = sessionOf(logIn(bob, ClientType::Android, "bob's phone"));
-    logIn(bob, ClientType::Android, "bob's tablet");
+    UserToRoomRelationEngine* memberships = engine()->userToRoomRelationEngine();
+    const User reader = addUser("reader"), leaver = addUser("leaver"), muter = addUser("muter");
+    for (const User& user : {reader, leaver, muter}) {
+        memberships->createUserToRoomRelation(makeMembership(user.m_userId, room.m_roomId));
+        logIn(user, ClientType::Android, user.m_userName);
+    }
+    UserSession* loggedOut = sessionOf(logIn(bob, ClientType::Android, "logged out"));
+    UserSession* silenced = sessionOf(logIn(bob, ClientType::Android, "silenced"));
+    const FlatSet<qint8> onlyAvailable{PresenceStatus::Available};
+    sessionOf(logIn(bob, ClientType::Android, "bob's phone"))
+        ->setUserPushNotificationOptions(UserPushNotificationOptions::of(true, onlyAvailable));
+    logIn(bob, ClientType::iOS, "abc1");
 
-    addTextMessage(ann, room);
-    phone->end();
-    EXPECT_THAT(pushedDevices(), ElementsAre("bob's tablet"));
+    peer.answer("messages:send", {{"behaviour", "hold"}});
+    server()->pushNotificationSender()->sendTestPushNotification(
+        [phone = sessionOf(logIn(ann, ClientType::Android, "ann's phone"))->pushDeliveryContext()] {
+            return phone;
+        });
+    peer.waitForPush();
+    TextMessage message = addTextMessage(ann, room);
+    EXPECT_EQ(peer.waitForPush().deviceToken(), "abc1") << "through the other service, as all are due";
+
+    engine()->textMessageEngine()->markAsReadTextMessagesByTextMessageIds({message.m_textMessageId},
+                                                                          reader.m_userId);
+    memberships->deleteUserToRoomRelationByUserIdAndRoomId(leaver.m_userId, room.m_roomId);
+    UserToRoomRelation muted = makeMembership(muter.m_userId, room.m_roomId);
+    muted.m_properties.m_isNotificationsMuted = true;
+    memberships->updateUserToRoomRelation(muted);
+    loggedOut->end();
+    silenced->setUserPushNotificationOptions(UserPushNotificationOptions::of(false, onlyAvailable));
+    server()->presenceStatusManager()->setUserDefinedPresenceStatus(bob.m_userId,
+                                                                    PresenceStatus::BusyMeeting);
+    message = engine()->textMessageEngine()->findTextMessageByTextMessageId(message.m_textMessageId);
+    message.m_text = "Corrected";
+    engine()->textMessageEngine()->updateTextMessage(message);
+    runPendingEvents();
+
+    peer.answerHeld();
+    const PeerRequest push = peer.waitForPush();
+    EXPECT_EQ(push.deviceToken(), "bob's phone") << "whatever his status is by now";
+    EXPECT_EQ(push.payload()["body"].toString(), "Corrected");
+    EXPECT_THAT(pushedDevices(), IsEmpty());
 }
 
 TEST_F(Pushes, ofAMessageGoToTheDeviceAsItIsThen)
@@ -133,6 +169,26 @@ TEST_F(Pushes, ofACallGoToTheCalleesPhonesThatHaveNoConnection)
     EXPECT_EQ(pushes[0].payload()["senderUserId"].toInteger(), ann.m_userId);
     EXPECT_THAT(pushedDevices(), IsEmpty());
     EXPECT_TRUE(m_log.contains("voIpDeviceToken is empty"));
+}
+
+TEST_F(Pushes, ofACallAreDroppedWhenItIsOver)
+{
+    disconnect(logIn(bob, ClientType::Android, "asleep"));
+    TestClient& anns = logIn(ann);
+    TestClient& bobs = logIn(bob);
+    const auto expectNoPushIfMeanwhile = [&](const auto& endRinging) {
+        peer.closeConnections(); // on a new one the first push holds up the others
+        peer.answer("messages:send", {{"behaviour", "hold"}});
+        anns.ask<SendNudgeRequest>(room.m_roomId, FlatSet{bob.m_userId});
+        peer.waitForPush();
+        anns.ask<StartCallRequest>(room.m_roomId, FlatSet{bob.m_userId});
+        endRinging();
+        peer.answerHeld();
+        EXPECT_THAT(pushedDevices(), IsEmpty());
+    };
+    expectNoPushIfMeanwhile([&] { bobs.ask<AcceptCallRequest>(room.m_roomId, ann.m_userId); });
+    expectNoPushIfMeanwhile(
+        [&] { anns.ask<EndCallRequest>(room.m_roomId, ann.m_userId, CallEndReason::DialingCanceled); });
 }
 
 TEST_F(Pushes, ofANudgeGoToTheNamedMembersDevicesConnectedOrNot)

@@ -3,6 +3,7 @@
 namespace {
 
 constexpr int MaxPushesInAPass = 100;
+constexpr int MaxRefusals = 10;
 
 } // namespace
 
@@ -15,24 +16,26 @@ PushChannel::PushChannel(const PushService& service, const PushConfig& config, P
 {
     m_startTimer.setSingleShot(true);
     m_startTimer.callOnTimeout([this] { startWaitingPushes(); });
-    QObject::connect(&m_client, &HttpsClient::roomMade, [this] { startWaitingPushes(); });
+    QObject::connect(&m_client, &Http2Client::roomMade, [this] { goOn(); });
 }
 
-void PushChannel::send(const PushPayload& payload, const PushDevice& device)
+void PushChannel::send(const MakePush& makePush, bool isCall)
 {
-    WaitingPush push{payload, device};
-    if (push.m_payload.isCall())
-        push.m_usefulUntil.setRemainingTime(m_config.m_maxCallDelayMs);
-    enqueue(push);
+    enqueue({makePush, isCall, QDeadlineTimer(isCall ? m_config.m_maxCallDelayMs : m_config.m_maxDelayMs)});
 }
 
 void PushChannel::enqueue(const WaitingPush& push)
 {
-    if (push.m_payload.isCall())
+    if (push.m_isCall)
         m_waiting.push_front(push);
     else
         m_waiting.push_back(push);
-    m_startTimer.start();
+    goOn();
+}
+
+void PushChannel::goOn()
+{
+    m_startTimer.start(int(m_pausedUntil.remainingTime()));
 }
 
 void PushChannel::startWaitingPushes()
@@ -43,9 +46,21 @@ void PushChannel::startWaitingPushes()
         m_isAwaitingToken = false;
         if (token)
             postWaitingPushes(*token);
+        else if (m_tokenManager->mayHaveTokenSoon(m_service.m_platform))
+            awaitBetterTimes();
         else
             m_waiting.clear();
     });
+}
+
+void PushChannel::awaitBetterTimes()
+{
+    const qsizetype dropped =
+        std::erase_if(m_waiting, [](const WaitingPush& push) { return push.m_usefulUntil.hasExpired(); });
+    if (dropped > 0)
+        qWarning() << dropped << "push notifications through" << m_service.m_name << "have waited too long.";
+    m_pausedUntil.setRemainingTime(m_config.m_pauseInOutageMs);
+    goOn();
 }
 
 void PushChannel::postWaitingPushes(const PushToken& token)
@@ -55,31 +70,38 @@ void PushChannel::postWaitingPushes(const PushToken& token)
         m_waiting.pop_front();
         post(push, token);
     }
-    m_startTimer.start(); // those that were given up unsent have left room for more
+    goOn(); // those that were given up unsent have left room for more
 }
 
 void PushChannel::post(const WaitingPush& waiting, const PushToken& token)
 {
-    const Push push{waiting.m_payload, waiting.m_device()};
-    const qint64 userId = push.m_context.m_recipientUserId;
-    if (!m_service.m_canAddress(push))
+    const std::optional<Push> push = waiting.m_makePush();
+    if (!push || !m_service.m_canAddress(*push))
         return;
+    const qint64 userId = push->m_context.m_recipientUserId;
     if (waiting.m_usefulUntil.hasExpired())
-        return giveUp(userId, "the call has waited too long");
+        return giveUp(userId, "it has waited too long");
 
     const LogBudget::Scope scope(&m_logBudget);
-    const std::optional<HttpsRequest> request = m_service.request(push, token, m_config);
+    const std::optional<HttpsRequest> request = m_service.request(*push, token, m_config);
     if (!request)
         return giveUp(userId, "it is too long, or the key of the device is unusable");
     m_client.send(*request, [=, this](const HttpsAnswer& answer) {
         onAnswer(waiting, userId, token, answer);
-        m_startTimer.start();
+        goOn();
     });
 }
 
 void PushChannel::onAnswer(WaitingPush push, qint64 userId, const PushToken& token, const HttpsAnswer& answer)
 {
-    if (answer.m_isUnprocessed && push.m_repetitions++ < HttpsClient::MaxRepetitions) {
+    if (answer.m_isOutage) {
+        if (m_outageWarning.isDue()) {
+            qWarning().noquote() << "Push notifications wait, as" << m_service.m_name
+                                 << "cannot be reached:" << answer.m_failure;
+        }
+        m_pausedUntil.setRemainingTime(m_config.m_pauseInOutageMs);
+        enqueue(push);
+    } else if (answer.m_isUnprocessed && push.m_refusals++ < MaxRefusals) {
         enqueue(push);
     } else if (answer.m_status == m_service.m_refusedTokenStatus
                && !std::exchange(push.m_isWithNewToken, true)) {

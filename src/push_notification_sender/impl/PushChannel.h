@@ -3,6 +3,8 @@
 #pragma once
 
 #include "common/LogBudget.h"
+#include "push_notification_sender/RareWarning.h"
+#include "push_notification_sender/impl/Http2Client.h"
 #include "push_notification_sender/impl/PushService.h"
 #include "push_notification_sender/impl/PushTokenManager.h"
 
@@ -14,25 +16,31 @@
 class PushChannel
 {
 public:
+    // What a push says and where it goes, asked when it leaves, and again if it has to be repeated. None if
+    // nobody wants it any more. Must not throw.
+    using MakePush = std::function<std::optional<Push>()>;
+
     PushChannel(const PushService& service, const PushConfig& config, PushTokenManager* tokenManager);
 
     // A call goes before all that wait: it is of no use later.
-    void send(const PushPayload& payload, const PushDevice& device);
+    void send(const MakePush& makePush, bool isCall);
 
     qsizetype waitingCount() const { return qsizetype(m_waiting.size()) + m_client.underWayCount(); }
 
 private:
     struct WaitingPush
     {
-        PushPayload m_payload;
-        PushDevice m_device;
-        QDeadlineTimer m_usefulUntil{QDeadlineTimer::Forever};
+        MakePush m_makePush;
+        bool m_isCall;
+        QDeadlineTimer m_usefulUntil;
         bool m_isWithNewToken = false;
-        int m_repetitions = 0; // of a request that the service has not processed
+        int m_refusals = 0; // by a service that has not processed it
     };
 
     void enqueue(const WaitingPush& push);
+    void goOn();
     void startWaitingPushes();
+    void awaitBetterTimes();
     void postWaitingPushes(const PushToken& token);
     void post(const WaitingPush& waiting, const PushToken& token);
     void onAnswer(WaitingPush push, qint64 userId, const PushToken& token, const HttpsAnswer& answer);
@@ -41,10 +49,12 @@ private:
     const PushService& m_service;
     const PushConfig m_config;
     PushTokenManager* const m_tokenManager;
-    HttpsClient m_client;
+    Http2Client m_client;
     LogBudget m_logBudget;
 
     std::deque<WaitingPush> m_waiting;
     bool m_isAwaitingToken = false;
+    QDeadlineTimer m_pausedUntil;
+    RareWarning m_outageWarning;
     QTimer m_startTimer;
 };

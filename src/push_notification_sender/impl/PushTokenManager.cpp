@@ -23,7 +23,7 @@ ServerPushNotificationOptions optionsOf(const Engine* engine)
 PushTokenManager::PushTokenManager(const PushConfig& config, const Engine* engine)
     : m_config(config),
       m_options(optionsOf(engine)),
-      m_client(config.m_requestTimeoutMs, config.m_patienceMs)
+      m_client(config.m_requestTimeoutMs)
 {
     const auto* watcher =
         new ServerPropertyWatcher(ServerPropertyType::ServerPushNotificationOptions, engine, this);
@@ -77,7 +77,7 @@ PushTokenManager::Source PushTokenManager::sourceOf(PushPlatform platform) const
                : Source::TokenService;
 }
 
-void PushTokenManager::fetchFrom(Source source, int repetitions)
+void PushTokenManager::fetchFrom(Source source)
 {
     const std::optional<HttpsRequest> request =
         source == Source::TokenService ? TokenService::request(m_config.m_tokenServiceUrl)
@@ -86,11 +86,7 @@ void PushTokenManager::fetchFrom(Source source, int repetitions)
         return onAnswer(source, {0, {}, "the private key of the service account is no RSA key in PEM"});
 
     m_client.send(*request, [=, this, optionsVersion = m_optionsVersion](const HttpsAnswer& answer) {
-        if (optionsVersion != m_optionsVersion)
-            return;
-        if (answer.m_isUnprocessed && repetitions < HttpsClient::MaxRepetitions)
-            fetchFrom(source, repetitions + 1);
-        else
+        if (optionsVersion == m_optionsVersion)
             onAnswer(source, answer);
     });
 }
@@ -105,23 +101,27 @@ void PushTokenManager::onAnswer(Source source, const HttpsAnswer& answer)
             source == Source::TokenService
                 ? TokenService::readToken(answer.m_body, platform)
                 : ServiceAccount::readToken(answer.m_body, m_options.m_customPushOptionsForAndroid);
-        deliver(&m_supplies[platform], token,
-                answer.m_failure.isEmpty() ? "the answer holds no usable token" : answer.m_failure);
+        deliver(&m_supplies[platform], token, answer);
     }
 }
 
 // Those who have waited get the token, however short its life.
-void PushTokenManager::deliver(Supply* supply, const std::optional<PushToken>& token, const QString& failure)
+void PushTokenManager::deliver(Supply* supply, const std::optional<PushToken>& token,
+                               const HttpsAnswer& answer)
 {
     if (token) {
         supply->m_token = *token;
         supply->m_usableUntil.setRemainingTime(std::chrono::seconds(token->m_lifetimeInSeconds)
                                                - RenewalMargin);
     } else {
+        supply->m_isInOutage = answer.m_isOutage;
         supply->m_pausedUntil.setRemainingTime(m_config.m_pauseAfterFailedTokenFetchMs);
-        if (!supply->m_waiting.isEmpty())
-            qWarning().noquote() << "Push notifications are dropped, as no access token was obtained:"
-                                 << failure;
+        if (!supply->m_waiting.isEmpty() && supply->m_warning.isDue()) {
+            qWarning().noquote() << "Push notifications" << (answer.m_isOutage ? "wait," : "are dropped,")
+                                 << "as no access token was obtained:"
+                                 << (answer.m_failure.isEmpty() ? "the answer holds no usable token"
+                                                                : answer.m_failure);
+        }
     }
     for (const Receiver& receiver : std::exchange(supply->m_waiting, {}))
         receiver(token);

@@ -4,6 +4,7 @@
 
 #include "model/settings/ServerPushNotificationOptions.h"
 #include "push_notification_sender/PushConfig.h"
+#include "push_notification_sender/RareWarning.h"
 #include "push_notification_sender/impl/HttpsClient.h"
 #include "push_notification_sender/impl/PushToken.h"
 
@@ -25,6 +26,10 @@ public:
     // Calls the receiver once, now or later. If there is no token to be had, the reason has been logged.
     void withToken(PushPlatform platform, const Receiver& receiver);
 
+    // After a call without a token: whether its source is only out of order, so that it is worth asking
+    // again.
+    bool mayHaveTokenSoon(PushPlatform platform) { return m_supplies[platform].m_isInOutage; }
+
     // For a token that the service has refused. A newer one stays.
     void forget(PushPlatform platform, const PushToken& token);
 
@@ -36,14 +41,16 @@ private:
         PushToken m_token;
         QDeadlineTimer m_usableUntil;
         QDeadlineTimer m_pausedUntil;
+        bool m_isInOutage = false;
+        RareWarning m_warning;
         QList<Receiver> m_waiting;
     };
 
     void onPushNotificationOptionsChanged(const ServerPushNotificationOptions& options);
     Source sourceOf(PushPlatform platform) const;
-    void fetchFrom(Source source, int repetitions = 0);
+    void fetchFrom(Source source);
     void onAnswer(Source source, const HttpsAnswer& answer);
-    void deliver(Supply* supply, const std::optional<PushToken>& token, const QString& failure);
+    void deliver(Supply* supply, const std::optional<PushToken>& token, const HttpsAnswer& answer);
     void warnOnceOfMissingTokenService();
 
     const PushConfig m_config;

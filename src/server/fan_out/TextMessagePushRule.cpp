@@ -9,18 +9,7 @@
 #include "server/presence/PresenceStatusManager.h"
 #include "server/sessions/UserSessionPool.h"
 
-namespace {
-
-// Asked when the push leaves: whoever has logged out by then, or lost his account, is not to read on.
-PushDevice deviceOf(const UserSession* session, const UserSessionPool* sessions)
-{
-    return [sessions, userSessionIdHash = session->userSessionIdHash()] {
-        const UserSession* session = sessions->findUserSessionByUserSessionIdHash(userSessionIdHash);
-        return session ? session->pushDeliveryContext() : PushDeliveryContext();
-    };
-}
-
-} // namespace
+#include <QPointer>
 
 TextMessagePushRule::TextMessagePushRule(const Engine* engine, const UserSessionPool* sessions,
                                          const PresenceStatusManager* presence,
@@ -46,25 +35,32 @@ void TextMessagePushRule::onTextMessageCreated(const TextMessage& textMessage)
              .isPushNotificationsEnabledForAndroidOrIOS())
         return;
     for (const UserSession* session : m_sessions->userSessionsByRoomIds({textMessage.m_roomId})) {
-        if (isEligible(session, textMessage))
-            m_sender->sendTextMessagePushNotification(textMessage, deviceOf(session, m_sessions));
+        if (!isWanted(session, textMessage) || !isWantedInPresentStatus(session))
+            continue;
+        const auto deviceIfWanted = [this, session = QPointer(session)](const TextMessage& message) {
+            return session && isWanted(session, message) ? session->pushDeliveryContext()
+                                                         : PushDeliveryContext();
+        };
+        m_sender->sendTextMessagePushNotification(textMessage, deviceIfWanted);
     }
 }
 
-bool TextMessagePushRule::isEligible(const UserSession* session, const TextMessage& textMessage) const
+bool TextMessagePushRule::isWanted(const UserSession* session, const TextMessage& textMessage) const
 {
     const qint64 userId = session->userId();
-    if (session->clientDeviceToken().isEmpty() || userId == textMessage.m_userId)
+    if (session->clientDeviceToken().isEmpty() || userId == textMessage.m_userId
+        || !session->userPushNotificationOptions().m_isPushNotificationsEnabled
+        || textMessage.m_properties.m_textMessageReadTimestamps.contains(userId))
         return false;
 
     const UserToRoomRelation membership =
         m_engine->userToRoomRelationEngine()->findUserToRoomRelationByUserIdAndRoomId(userId,
                                                                                       textMessage.m_roomId);
-    if (membership.m_properties.m_isNotificationsMuted)
-        return false;
+    return !membership.isNull() && !membership.m_properties.m_isNotificationsMuted;
+}
 
-    const UserPushNotificationOptions& options = session->userPushNotificationOptions();
-    const PresenceStatus status = m_presence->finalPresenceStatusByUserId(userId);
-    return options.m_isPushNotificationsEnabled
-           && options.m_presenceStatusesWithPushEnabled.contains(status.value());
+bool TextMessagePushRule::isWantedInPresentStatus(const UserSession* session) const
+{
+    const PresenceStatus status = m_presence->finalPresenceStatusByUserId(session->userId());
+    return session->userPushNotificationOptions().m_presenceStatusesWithPushEnabled.contains(status.value());
 }

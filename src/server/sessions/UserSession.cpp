@@ -11,6 +11,7 @@
 #include "server/sessions/UserSessionPool.h"
 
 #include <QDateTime>
+#include <QPointer>
 #include <QScopeGuard>
 #include <QTimer>
 
@@ -152,6 +153,13 @@ PushDeliveryContext UserSession::pushDeliveryContext() const
             .m_voIpDeviceToken = m_properties.m_voIpDeviceToken,
             .m_isUseProductionAPNs = isUseProductionAPNs(),
             .m_encryptionKey = pushNotificationEncryptionKey()};
+}
+
+PushDevice UserSession::pushDevice() const
+{
+    return [session = QPointer(this)] {
+        return session ? session->pushDeliveryContext() : PushDeliveryContext();
+    };
 }
 
 void UserSession::setIdleState(bool isIdle)

@@ -67,6 +67,7 @@ public:
     const UserPushNotificationOptions& userPushNotificationOptions() const;
     void setUserPushNotificationOptions(const UserPushNotificationOptions& options);
     PushDeliveryContext pushDeliveryContext() const;
+    PushDevice pushDevice() const; // may be asked when the session has gone
 
     bool isIdleState() const { return m_isIdleState; }
     void setIdleState(bool isIdle);

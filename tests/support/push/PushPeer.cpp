@@ -69,6 +69,11 @@ QString PushPeer::url(const QString& path) const
     return QString("https://127.0.0.1:%1").arg(m_port) + path;
 }
 
+QString PushPeer::urlWithoutHttp2() const
+{
+    return QString("https://127.0.0.1:%1").arg(m_oldPort);
+}
+
 QString PushPeer::proxyUrl() const
 {
     return QString("http://127.0.0.1:%1").arg(m_proxyPort);
@@ -102,6 +107,7 @@ void PushPeer::readLines()
         const QJsonDocument line = QJsonDocument::fromJson(m_process.readLine());
         m_port = line["port"].toInt(m_port);
         m_proxyPort = line["proxyPort"].toInt(m_proxyPort);
+        m_oldPort = line["oldPort"].toInt(m_oldPort);
         m_hasObeyed |= line["hasObeyed"].toBool();
         if (line["headers"].isObject()) {
             const PeerRequest request{line["headers"].toObject(), line["body"].toString().toUtf8(),

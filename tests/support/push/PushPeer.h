@@ -43,6 +43,7 @@ public:
     // fetched: "fcm-1" and "apns-1" from /tokens, "own-2" from /oauth.
     PushConfig config() const;
     QString url(const QString& path) const;
+    QString urlWithoutHttp2() const; // takes pushes only
 
     // For another process: a proxy that leads here for the real services' names, and the certificate to
     // trust.
@@ -50,11 +51,18 @@ public:
     QString certificatePath() const { return m_folder.filePath("certificate.pem"); }
 
     // Changes the answer to the next requests whose path contains the text. A rule has "status", "headers"
-    // and "body", or a "behaviour": silent, late, refuse, goAway, hangUp, trickle or flood.
+    // and "body", or a "behaviour": silent, late, hold, refuse, goAway (with the number of a "reason"),
+    // hangUp, trickle or flood.
     void answer(const QString& pathPart, QJsonObject rule, int times = 1);
 
     // As soon as they are idle. Returns when the client knows that they take no more.
-    void closeConnections() { order({}); }
+    void closeConnections() { order("closeConnections"); }
+
+    void answerHeld() { order("answerHeld"); }
+
+    // Until it comes back, connections are refused.
+    void vanish() { order("vanish"); }
+    void comeBack() { order("comeBack"); }
 
     // These take the oldest ones. Too few end the test.
     PeerRequest waitForPush() { return waitForPushes(1).first(); }
@@ -65,6 +73,7 @@ public:
     const QList<PeerRequest>& tokenRequests() const { return m_tokenRequests; }
 
 private:
+    void order(const char* name) { order(QJsonObject{{"name", name}}); }
     void order(const QJsonObject& json);
     void readLines();
 
@@ -72,6 +81,7 @@ private:
     QProcess m_process;
     int m_port = 0;
     int m_proxyPort = 0;
+    int m_oldPort = 0;
     bool m_hasObeyed = false;
     QList<PeerRequest> m_pushes;
     QList<PeerRequest> m_tokenRequests;

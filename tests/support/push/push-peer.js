@@ -4,12 +4,14 @@
 const fs = require('fs');
 const http = require('http');
 const http2 = require('http2');
+const https = require('https');
 const readline = require('readline');
 
-const {NGHTTP2_NO_ERROR, NGHTTP2_REFUSED_STREAM} = http2.constants;
+const {NGHTTP2_REFUSED_STREAM} = http2.constants;
 
 const print = (json) => process.stdout.write(JSON.stringify(json) + '\n');
 const rules = [];
+const held = [];
 let tokenCount = 0;
 
 function usualAnswer(path) {
@@ -37,11 +39,12 @@ const behaviours = {
     refuse: (request) => request.stream.close(NGHTTP2_REFUSED_STREAM),
     // Once the client has come over another connection.
     late: (request, response) => server.once('session', () => response.end('{}')),
+    hold: (request, response) => held.push(response),
     // The connection ends with this request: those that have followed it already are not taken.
-    goAway(request, response) {
+    goAway(request, response, {reason}) {
         const {id, session} = request.stream;
         session.lastStreamId = id;
-        session.goaway(NGHTTP2_NO_ERROR, id);
+        session.goaway(reason, id);
         behaviours.late(request, response);
     },
     hangUp: (request) => request.stream.session.destroy(),
@@ -56,7 +59,7 @@ function answer(session, request, response) {
     const rule = rules.find((rule) => rule.times > 0 && request.url.includes(rule.path)) ?? {};
     --rule.times;
     if (rule.behaviour)
-        return behaviours[rule.behaviour](request, response);
+        return behaviours[rule.behaviour](request, response, rule);
     response.writeHead(rule.status ?? 200, rule.headers);
     session.hasSeenValidToken ||= response.statusCode !== 403;
     response.end(JSON.stringify(rule.body ?? usualAnswer(request.url)));
@@ -84,6 +87,15 @@ server.on('session', (session) => {
     session.on('close', () => sessions.delete(session));
 });
 
+// As if the machine, or the way to it, were down.
+async function vanish() {
+    const {port} = server.address();
+    server.close();
+    await Promise.all([...sessions].map(close));
+    comeBack = () => new Promise((resolve) => server.listen(port, '127.0.0.1', resolve));
+}
+let comeBack;
+
 // Takes no more requests on the connection. Resolves when the client knows.
 function close(session) {
     return new Promise((resolve) => {
@@ -93,12 +105,19 @@ function close(session) {
     });
 }
 
+const orders = {
+    closeConnections: () => Promise.all([...sessions].map(close)),
+    answerHeld: () => held.splice(0).forEach((response) => response.end('{}')),
+    vanish,
+    comeBack: () => comeBack(),
+};
+
 async function obey(line) {
     const order = JSON.parse(line);
     if (order.path)
         rules.push(order);
     else
-        await Promise.all([...sessions].map(close));
+        await orders[order.name]();
     print({hasObeyed: true});
 }
 
@@ -108,9 +127,22 @@ const proxy = http.createServer().on('connect', (request, socket) => {
     socket.write('HTTP/1.1 200 OK\r\n\r\n', () => server.emit('connection', socket));
 });
 
-server.listen(0, '127.0.0.1', () => proxy.listen(0, '127.0.0.1', () => {
-    print({port: server.address().port, proxyPort: proxy.address().port});
-}));
+// A service that is seen through a proxy which reads along, and knows no HTTP/2.
+const oldServer = https.createServer({cert, key}, (request, response) => {
+    const chunks = [];
+    request.on('data', (chunk) => chunks.push(chunk));
+    request.on('end', () => {
+        print({headers: {...request.headers, ':path': request.url}, body: Buffer.concat(chunks).toString(),
+               clientPort: request.socket.remotePort, utcMillis: Date.now()});
+        response.end('{}');
+    });
+});
+
+const servers = [server, proxy, oldServer];
+Promise.all(servers.map((one) => new Promise((resolve) => one.listen(0, '127.0.0.1', resolve)))).then(() => {
+    const [port, proxyPort, oldPort] = servers.map((one) => one.address().port);
+    print({port, proxyPort, oldPort});
+});
 
 readline.createInterface({input: process.stdin})
     .on('line', obey)

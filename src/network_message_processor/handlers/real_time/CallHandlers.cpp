@@ -1,5 +1,5 @@
 // Ringing, accepting and ending. A call exists only in its clients: the server passes the news on and
-// remembers nothing of it. The voices go through the UDP relay.
+// remembers nothing of it but the pushes that have yet to leave. The voices go through the UDP relay.
 #include "client_server_protocol/messages/Calls.h"
 #include "client_server_protocol/messages/PushNotifications.h"
 #include "engine/Engine.h"
@@ -34,7 +34,7 @@ void sendVoIPPushNotification(const StartCallRequest& request, const RequestCont
         return;
     }
     context.server()->pushNotificationSender()->sendVoIpPushNotification(request.roomId(), context.userId(),
-                                                                         callee->pushDeliveryContext());
+                                                                         callee->pushDevice());
     qDebug().nospace() << "Sent VoIP push to user " << callee->userId() << " for incoming call from user "
                        << context.userId() << " in room " << request.roomId();
 }
@@ -93,6 +93,8 @@ AcceptCallResponse acceptCall(const AcceptCallRequest& request, const RequestCon
     TcpConnectionList otherDevices = selector->connectionsByUserId(context.userId());
     otherDevices.removeAll(context.findRequesterConnection());
     otherDevices.sendToAll(event);
+    context.server()->pushNotificationSender()->stopRinging(request.roomId(), request.callerUserId(),
+                                                            context.userId());
     return AcceptCallResponse(request.requestId());
 }
 
@@ -105,6 +107,8 @@ EndCallResponse endCall(const EndCallRequest& request, const RequestContext& con
             ->connectionsByRoomId(request.roomId())
             .sendToAll(CallEndedEvent(request.roomId(), context.userId(), request.callEndReason(),
                                       request.callerUserId()));
+        context.server()->pushNotificationSender()->stopRinging(request.roomId(), request.callerUserId(),
+                                                                context.userId());
     }
     return EndCallResponse(request.requestId());
 }

@@ -91,8 +91,7 @@ SendNudgeResponse sendNudge(const SendNudgeRequest& request, const RequestContex
     PushNotificationSender* pushes = context.server()->pushNotificationSender();
     for (const UserSession* session : context.server()->userSessionPool()->userSessionsByUserIds(nudgedIds)) {
         if (!session->clientDeviceToken().isEmpty())
-            pushes->sendNudgePushNotification(context.userId(), request.roomId(),
-                                              session->pushDeliveryContext());
+            pushes->sendNudgePushNotification(context.userId(), request.roomId(), session->pushDevice());
     }
     return SendNudgeResponse(request.requestId());
 }

@@ -68,7 +68,7 @@ TestPushNotificationResponse testPush(const TestPushNotificationRequest& request
                                              ? pool->userSessionsByUserId(context.userId())
                                              : pool->allUserSessions();
     for (const UserSession* session : sessions)
-        context.server()->pushNotificationSender()->sendTestPushNotification(session->pushDeliveryContext());
+        context.server()->pushNotificationSender()->sendTestPushNotification(session->pushDevice());
     return TestPushNotificationResponse(request.requestId());
 }
 
