@@ -8,7 +8,7 @@
 
 namespace {
 
-// A thread may take 128 MiB for one picture.
+// More would often wait for memory, which makeThumbnail takes in turns.
 constexpr int MaxThreadCount = 4;
 
 // Of a picture that changes again and again, the last thumbnail that was made has to do.
