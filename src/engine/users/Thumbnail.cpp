@@ -16,8 +16,9 @@ constexpr QSize ThumbnailSize(64, 64);
 // A few bytes can announce any size. This is 128 MiB in memory, and about a second of work.
 constexpr qint64 MaxPixelCount = 32 << 20;
 
-// For all pictures that are being decoded. One that may take more waits until it is alone.
+// For all large pictures that are being decoded. One that may take more waits until it is alone.
 constexpr qint64 MaxMemory = 256 << 20;
+constexpr qint64 MemoryOfSmallPicture = 8 << 20;
 
 // The most that a decoder and Qt's scaling take together. A JPEG takes four, unless it is progressive.
 constexpr qint64 MaxBytesPerPixel = 12;
@@ -81,9 +82,10 @@ QImage decodeAndScale(const QByteArray& imageData)
         if (jpegScanCount > 1 && mayTakeTooMuch(size))
             reader.setScaledSize(size / 4); // what the scans add up to is kept beside the image
 
-        const int memory = std::min(MaxMemory, pixelCount * (jpegScanCount == 1 ? 4 : MaxBytesPerPixel));
-        freeMemory.acquire(memory);
-        const QSemaphoreReleaser releaser(freeMemory, memory);
+        const qint64 memory = pixelCount * (jpegScanCount == 1 ? 4 : MaxBytesPerPixel);
+        const int share = memory <= MemoryOfSmallPicture ? 0 : std::min(memory, MaxMemory);
+        freeMemory.acquire(share);
+        const QSemaphoreReleaser releaser(freeMemory, share);
         if (QImage image; reader.read(&image)) // or it is another format: a TGA begins like an ICO
             return scaled(std::move(image));
     }
