@@ -31,6 +31,7 @@ struct Outcome
     double seconds = 0;
     double cpuSeconds = 0;
     double longestPingMs = 0;
+    double memoryMebibytes = 0;
 
     void keepBest(const Outcome& other)
     {
@@ -67,6 +68,7 @@ Outcome askWhileAnotherPings(const Company& company, const Request& request,
         client.sendFrame(frame);
     };
     const CpuMeter cpu(server);
+    const qint64 memoryBefore = server.residentBytes();
     crowd.run(start, [&](Crowd::Client& client, const Crowd::Arrival& arrival) {
         if (arrival.is<Response>()) {
             outcome.seconds = double(sinceRequest.nsecsElapsed()) / 1e9;
@@ -84,6 +86,7 @@ Outcome askWhileAnotherPings(const Company& company, const Request& request,
         return false;
     });
     outcome.cpuSeconds = cpu.seconds();
+    outcome.memoryMebibytes = double(server.peakResidentBytes() - memoryBefore) / (1 << 20);
     return outcome;
 }
 
@@ -152,6 +155,13 @@ Outcome importThroughBareSqlite(const QList<UserToImport>& entries)
     return {.seconds = seconds, .cpuSeconds = double(std::clock() - start) / CLOCKS_PER_SEC};
 }
 
+QByteArray encoded(const QImage& image, const char* format)
+{
+    QBuffer bytes;
+    image.save(&bytes, format);
+    return bytes.data();
+}
+
 // Smooth with some grain, which makes it as large as a camera's.
 QByteArray photograph()
 {
@@ -163,9 +173,20 @@ QByteArray photograph()
             image.setPixel(x, y, qRgb(x / 5 + grain, y / 5 + grain, (x + y) / 10 + grain));
         }
     }
-    QBuffer bytes;
-    image.save(&bytes, "JPEG");
-    return bytes.data();
+    return encoded(image, "JPEG");
+}
+
+// Each user gets one, from the first on.
+FlatSet<qint64> addPictures(const Company& company, const QByteArrayList& pictures)
+{
+    const std::unique_ptr<Storage> storage = company.open();
+    FlatSet<qint64> userIds;
+    for (const QByteArray& picture : pictures) {
+        userIds.insert(userIds.size() + 1);
+        storage->userPictureDao()->insertOrReplaceUserPicture(
+            UserPicture::of(userIds.last(), picture, UserPictureProperties(), 1, 1));
+    }
+    return userIds;
 }
 
 } // namespace
@@ -192,15 +213,7 @@ FIGURE(app, firstThumbnails)
     constexpr int UserCount = 1000;
     const Company company(UserCount, 2);
     const QByteArray picture = photograph();
-    FlatSet<qint64> userIds;
-    {
-        const std::unique_ptr<Storage> storage = company.open();
-        for (qint64 userId = 1; userId <= UserCount; ++userId) {
-            storage->userPictureDao()->insertOrReplaceUserPicture(
-                UserPicture::of(userId, picture, UserPictureProperties(), 1, 1));
-            userIds.insert(userId);
-        }
-    }
+    const FlatSet<qint64> userIds = addPictures(company, QByteArrayList(UserCount, picture));
 
     const QByteArray thumbnail = makeThumbnail(picture);
     const Outcome outcome = askWhileAnotherPings<UserThumbnailsResponse>(
@@ -212,5 +225,29 @@ FIGURE(app, firstThumbnails)
             keep(makeThumbnail(picture));
     });
     report("1,000 first thumbnails of a megapixel, against a plain loop", {outcome.seconds, oneAfterAnother});
+    report("longest ping meanwhile, against the limit", outcome.longestPingMs, PingLimitMs, "ms", atMost(1));
+}
+
+FIGURE(app, picturesMadeToCostMuch)
+{
+    constexpr double MemoryLimitMebibytes = 300;
+    QImage large(8192, 4096, QImage::Format_Grayscale16), commented(64, 64, QImage::Format_RGB32);
+    large.fill(Qt::red);
+    commented.fill(Qt::red);
+    for (int i = 0; i < 20; ++i)
+        commented.setText(QString::number(i), QString(7'000'000, 'x'));
+    const QByteArrayList pictures =
+        QByteArrayList(4, encoded(large, "PNG")) + QByteArrayList(4, encoded(commented, "PNG"));
+
+    const Company company(int(pictures.size()), 2);
+    const FlatSet<qint64> userIds = addPictures(company, pictures);
+    const Outcome outcome = askWhileAnotherPings<UserThumbnailsResponse>(
+        company, UserThumbnailsRequest(1, userIds), [&](const auto& response) {
+            return std::ranges::all_of(response.userThumbnails(), [](const QByteArray& thumbnail) {
+                return !thumbnail.isEmpty() && thumbnail.size() < 4096;
+            });
+        });
+    report("memory for pictures that unpack to gigabytes, beside the limit", outcome.memoryMebibytes,
+           MemoryLimitMebibytes, "MiB", atMost(1));
     report("longest ping meanwhile, against the limit", outcome.longestPingMs, PingLimitMs, "ms", atMost(1));
 }

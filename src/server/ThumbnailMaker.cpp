@@ -8,7 +8,7 @@
 
 namespace {
 
-// A thread may take 128 MiB for one picture.
+// More would often wait for memory, which makeThumbnail takes in turns.
 constexpr int MaxThreadCount = 4;
 
 // Of a picture that changes again and again, the last thumbnail that was made has to do.
@@ -31,27 +31,19 @@ ThumbnailMaker::ThumbnailMaker(UserPictureEngine* pictures, QObject* parent)
 
 void ThumbnailMaker::order(const FlatSet<qint64>& userIds, Receiver receiver)
 {
-    deliverOrRequeue({userIds.toList(), {}, std::move(receiver)});
+    deliverOrRequeue(std::make_shared<Order>(Order{userIds.toList(), {}, std::move(receiver)}));
     takeTurn();
 }
 
 void ThumbnailMaker::takeTurn()
 {
-    if (m_orderAtWork || m_waitingOrders.empty())
+    if (m_waitingOrders.empty() || m_ordersByUserIdAtWork.size() == m_threads.maxThreadCount())
         return;
 
     m_nextTurn.start(); // first, so that the others go on if this order fails
-    Order order = std::move(m_waitingOrders.front());
+    const OrderPointer order = std::move(m_waitingOrders.front());
     m_waitingOrders.pop_front();
-    const QList<UserPicture> pictures = loadNextPictures(&order);
-    if (pictures.isEmpty() && order.m_missingUserIds.isEmpty())
-        return deliverOrRequeue(std::move(order));
-    if (pictures.isEmpty())
-        return m_waitingOrders.push_back(std::move(order));
-
-    m_orderAtWork = std::move(order);
-    m_picturesAtWork = pictures.size();
-    for (const UserPicture& picture : pictures) {
+    if (const UserPicture picture = loadNextPicture(order); !picture.isNull()) {
         m_threads.start([this, picture] {
             QByteArray thumbnail;
             ExecutionMonitor::execute([&] { thumbnail = makeThumbnail(picture.m_imageData); });
@@ -59,49 +51,61 @@ void ThumbnailMaker::takeTurn()
                 this, [=, this] { onThumbnailMade(picture, thumbnail); }, Qt::QueuedConnection);
         });
     }
+    if (!order->m_missingUserIds.isEmpty())
+        m_waitingOrders.push_back(order);
+    else if (order->m_picturesAtWork == 0)
+        deliverOrRequeue(order);
 }
 
-// One for each thread.
-QList<UserPicture> ThumbnailMaker::loadNextPictures(Order* order) const
+// Null if none has to be made for the next users. One that is being made for another order is waited for.
+UserPicture ThumbnailMaker::loadNextPicture(const OrderPointer& order)
 {
-    QList<UserPicture> pictures;
-    for (int lookups = 0; lookups < MaxLookupsInTurn; ++lookups) {
-        if (order->m_missingUserIds.isEmpty() || pictures.size() == m_threads.maxThreadCount())
-            break;
+    for (int lookups = 0; lookups < MaxLookupsInTurn && !order->m_missingUserIds.isEmpty(); ++lookups) {
         const qint64 userId = order->m_missingUserIds.takeFirst();
-        if (const UserPicture picture = m_pictures->pictureAwaitingThumbnail(userId); !picture.isNull())
-            pictures.append(picture);
-        else if (!m_pictures->isThumbnailKept(userId))
-            order->m_userIds.removeOne(userId); // he has gone
+        UserPicture picture;
+        if (!m_ordersByUserIdAtWork.contains(userId)) {
+            picture = m_pictures->pictureAwaitingThumbnail(userId);
+            if (picture.isNull()) {
+                if (!m_pictures->isThumbnailKept(userId))
+                    order->m_userIds.removeOne(userId); // he has gone
+                continue;
+            }
+        }
+        m_ordersByUserIdAtWork[userId].append(order);
+        ++order->m_picturesAtWork;
+        if (!picture.isNull())
+            return picture;
     }
-    return pictures;
+    return {};
 }
 
 void ThumbnailMaker::onThumbnailMade(const UserPicture& picture, const QByteArray& thumbnail)
 {
-    m_orderAtWork->m_made.insert(picture.m_userId, thumbnail);
-    if (--m_picturesAtWork == 0) {
-        m_nextTurn.start();
-        m_waitingOrders.push_back(*std::exchange(m_orderAtWork, std::nullopt));
+    m_nextTurn.start();
+    const QList<OrderPointer> orders = m_ordersByUserIdAtWork.take(picture.m_userId);
+    for (const OrderPointer& order : orders) {
+        order->m_made.insert(picture.m_userId, thumbnail);
+        if (--order->m_picturesAtWork == 0 && order->m_missingUserIds.isEmpty())
+            m_waitingOrders.push_back(order);
     }
     m_pictures->keepThumbnail(picture, thumbnail); // last, as it may throw
 }
 
 // A picture may have changed since its thumbnail was made. Then that has been forgotten, and is made anew.
-void ThumbnailMaker::deliverOrRequeue(Order order)
+void ThumbnailMaker::deliverOrRequeue(const OrderPointer& order)
 {
-    for (const qint64 userId : std::as_const(order.m_userIds)) {
+    for (const qint64 userId : std::as_const(order->m_userIds)) {
         if (!m_pictures->isThumbnailKept(userId))
-            order.m_missingUserIds.append(userId);
+            order->m_missingUserIds.append(userId);
     }
-    if (!order.m_missingUserIds.isEmpty() && order.m_roundCount++ < MaxRounds)
-        return m_waitingOrders.push_back(std::move(order));
+    if (!order->m_missingUserIds.isEmpty() && order->m_roundCount++ < MaxRounds)
+        return m_waitingOrders.push_back(order);
 
     Thumbnails thumbnails;
-    for (const qint64 userId : std::as_const(order.m_userIds)) {
+    for (const qint64 userId : std::as_const(order->m_userIds)) {
         const bool isKept = m_pictures->isThumbnailKept(userId);
         thumbnails.insert(userId, isKept ? m_pictures->findUserThumbnailByUserId(userId)
-                                         : order.m_made.value(userId));
+                                         : order->m_made.value(userId));
     }
-    order.m_receiver(thumbnails);
+    order->m_receiver(thumbnails);
 }

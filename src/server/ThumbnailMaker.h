@@ -1,6 +1,6 @@
 // Gets the thumbnails of users without the main thread decoding a picture. Those that the engine does not
-// have yet are made a few at a time on threads of their own. Orders take turns at that: a long one does not
-// hold up a short one, and no picture is decoded twice however many clients ask for it.
+// have yet are made a few at a time on threads of their own. Orders take turns at these: neither a long one
+// nor large pictures hold up a short one, and no picture is decoded twice however many clients ask for it.
 #pragma once
 
 #include "common/FlatSet.h"
@@ -11,7 +11,7 @@
 
 #include <deque>
 #include <functional>
-#include <optional>
+#include <memory>
 
 class UserPictureEngine;
 struct UserPicture;
@@ -34,18 +34,19 @@ private:
         QList<qint64> m_missingUserIds;
         Receiver m_receiver;
         Thumbnails m_made = {};
+        int m_picturesAtWork = 0;
         int m_roundCount = 0;
     };
+    using OrderPointer = std::shared_ptr<Order>;
 
     void takeTurn();
-    QList<UserPicture> loadNextPictures(Order* order) const;
+    UserPicture loadNextPicture(const OrderPointer& order);
     void onThumbnailMade(const UserPicture& picture, const QByteArray& thumbnail);
-    void deliverOrRequeue(Order order);
+    void deliverOrRequeue(const OrderPointer& order);
 
     UserPictureEngine* const m_pictures;
-    std::deque<Order> m_waitingOrders;
-    std::optional<Order> m_orderAtWork;
-    qsizetype m_picturesAtWork = 0;
+    std::deque<OrderPointer> m_waitingOrders;
+    QHash<qint64, QList<OrderPointer>> m_ordersByUserIdAtWork;
     QTimer m_nextTurn;
     QThreadPool m_threads; // last, so that it waits for its threads before the rest goes
 };

@@ -71,13 +71,19 @@ TEST(OlderList, isFilledUp)
     expectRead(listOf(7, 9ll, 300ll), AttachmentChunkRequest(7, 9, 300, 1'024'000));
     expectRead(listOf(5ll, 9ll, true), TypingStateBroadcast(5, 9, true, -1, -1));
     expectRead(listOf(5ll, 9ll, true, 12ll), TypingStateBroadcast(5, 9, true, 12, -1));
-    expectRead(listOf(7, Ids{2, 1, 2}), SetTextMessagesReadTimestampsRequest(7, {2, 1, 2}, {}));
+    expectRead(listOf(7, Ids{2, 1, 2}), SetTextMessagesReadTimestampsRequest(7, {1, 2}, {}));
     expectRead(listOf(7, 12ll, 100ll, 20, true),
                TextMessagesInRoomRequest(7, 12, 0, 100, 20, MessageFetchDirection::Next));
 
     const auto health = TarnelServerHealth::of(1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16);
     expectRead(listOf(7, health.toByteArray(), u"1.0"_s, qint16(20), qint16(21), 1000ll, 2),
                ServerHealthResponse(7, health, "1.0", 20, 21, 0, 0, 0));
+}
+
+TEST(RepeatedId, countsOnceWithItsLastTime)
+{
+    expectRead(listOf(7, Ids{2, 1, 2}, Ids{30, 10, 20}),
+               SetTextMessagesReadTimestampsRequest(7, {1, 2}, {10, 20}));
 }
 
 TEST(OptionalItem, mustHaveItsTypeIfItIsThere)

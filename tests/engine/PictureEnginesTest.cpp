@@ -6,7 +6,9 @@
 #include "storage/UserPictureDao.h"
 
 #include <QBuffer>
+#include <QColorSpace>
 #include <QImage>
+#include <QtEndian>
 
 namespace {
 
@@ -183,4 +185,26 @@ TEST(Thumbnail, isNotMadeOfAFewBytesThatStandForMuchWork)
     const qsizetype scan = jpeg.indexOf("\xFF\xDA");
     jpeg.insert(scan, jpeg.sliced(scan).chopped(2).repeated(300));
     EXPECT_EQ(makeThumbnail(jpeg), "");
+}
+
+TEST(Thumbnail, isSmallAndInTheSameColoursWhateverThePictureBrings)
+{
+    QImage image(100, 100, QImage::Format_RGB32);
+    image.fill(QColor(100, 160, 100));
+    image.setText("Comment", QString(1'000'000, 'x'));
+    QByteArray profile = QColorSpace(QColorSpace::AdobeRgb).iccProfile() + QByteArray(1'000'000, '\0');
+    qToBigEndian(quint32(profile.size()), profile.data()); // it begins with its size
+    image.setColorSpace(QColorSpace::fromIccProfile(profile));
+    ASSERT_TRUE(image.colorSpace().isValid());
+
+    QBuffer bytes;
+    ASSERT_TRUE(image.save(&bytes, "PNG"));
+    const QByteArray thumbnail = makeThumbnail(bytes.data());
+
+    EXPECT_LT(thumbnail.size(), 4096);
+    image.convertToColorSpace(QColorSpace::SRgb);
+    const QColor expected = image.pixelColor(0, 0), found = QImage::fromData(thumbnail).pixelColor(0, 0);
+    EXPECT_NEAR(found.red(), expected.red(), 3);
+    EXPECT_NEAR(found.green(), expected.green(), 3);
+    EXPECT_NEAR(found.blue(), expected.blue(), 3);
 }

@@ -5,6 +5,7 @@
 #include "client_server_protocol/MessageValues.h"
 #include "model/attachments/AttachmentSet.h"
 #include "model/messages/TextMessageSet.h"
+#include "model/sync/IdToTimeMap.h"
 
 namespace client_server_protocol {
 
@@ -33,11 +34,26 @@ class SetTextMessagesReadTimestampsRequest : public Request
     REQUEST_FIELDS(SetTextMessagesReadTimestampsRequest, (QList<qint64>, textMessageIds, .sizeAs = "size()"),
                    (QList<qint64>, readTimestamps, .readIf = atLeast<3>, .sizeAs = "size()"))
 
+    // A few packed kilobytes can name an id a million times. It counts once, with its last time.
     QString finishReading() override
     {
-        if (m_readTimestamps.isEmpty() || m_readTimestamps.size() == m_textMessageIds.size())
+        if (m_readTimestamps.isEmpty()) {
+            FlatSet<qint64>::sortAndRemoveDuplicates(&m_textMessageIds);
             return QString();
-        return "Wrong readTimestamps size";
+        }
+        if (m_readTimestamps.size() != m_textMessageIds.size())
+            return "Wrong readTimestamps size";
+
+        QList<IdAndTime> marks(m_textMessageIds.size());
+        std::ranges::transform(m_textMessageIds, m_readTimestamps, marks.begin(),
+                               [](qint64 id, qint64 utcMillis) {
+                                   return IdAndTime{id, utcMillis};
+                               });
+        const IdToTimeMap timeById(std::move(marks));
+        m_textMessageIds = timeById.keys();
+        m_readTimestamps.resize(timeById.size());
+        std::ranges::transform(timeById, m_readTimestamps.begin(), &IdAndTime::utcMillis);
+        return QString();
     }
 };
 RESPONSE(SetTextMessagesReadTimestampsResponse);

@@ -51,8 +51,12 @@ Writing<MarksResponse> setReadTimestamps(MarksRequest request, RequestContext co
         co_return MarksResponse(request.requestId());
 
     TextMessageEngine* messages = context.engine()->textMessageEngine();
-    IdToTimeMap marks = marksOf(request);
-    if (marks.size() > MaxMarksInStep) {
+    IdToTimeMap marks;
+    if (request.textMessageIds().size() <= MaxMarksInStep) {
+        marks = marksOf(request);
+    } else {
+        auto allMarks = onPool([request] { return marksOf(request); });
+        marks = co_await allMarks;
         LongWork<> loading = messages->loadRooms();
         co_await loading;
         marks = marksInOwnRooms(marks, context);
