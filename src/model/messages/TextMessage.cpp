@@ -1,6 +1,7 @@
 #include "model/messages/TextMessage.h"
 
 #include "common/TimeUtil.h"
+#include "common/Utf8.h"
 
 bool TextMessage::isEqualByDatabaseKeysAndParent(const TextMessage& a, const TextMessage& b)
 {
@@ -18,6 +19,6 @@ qsizetype TextMessage::serializedSize() const
 {
     constexpr qsizetype NumbersAndHeadersSize = 69;
     const qsizetype ownSize =
-        m_isNull ? 0 : NumbersAndHeadersSize + m_text.toUtf8().size() + m_properties.serializedSize();
+        m_isNull ? 0 : NumbersAndHeadersSize + utf8SizeOf(m_text) + m_properties.serializedSize();
     return arg_item::CountedHeaderSize + ownSize;
 }
