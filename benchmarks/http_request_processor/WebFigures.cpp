@@ -1,5 +1,5 @@
-// What the web side of the real server costs: a request that asks for next to nothing, and a message that
-// many browsers wait for.
+// What the web side of the real server costs: a request that asks for next to nothing, a message that many
+// browsers wait for, and a member who asks for as much as he can on many connections.
 #include "Figure.h"
 #include "app/Bystander.h"
 #include "app/Stage.h"
@@ -7,6 +7,7 @@
 
 #include <QtEndian>
 
+#include <list>
 #include <numeric>
 
 namespace {
@@ -140,7 +141,73 @@ private:
     std::vector<QByteArray> m_heard{BrowserCount + 1};
 };
 
+// Once for each of these, since a server remembers only its highest peak.
+using Asking = std::function<void(quint16 port, const HttpTestClient& member)>;
+
+void reportGreed(
+    const QString& title, const Asking& ask, const Asking& prepare = [](quint16, auto&) {})
+{
+    constexpr double BearableMiB = 500;
+    const Company company(2, 2);
+    ServerProgram server = startServer(company);
+    HttpTestClient member(server.port());
+    member.setHeader("Authorization", "Bearer " + sessionIdOf(member, 0));
+
+    prepare(server.port(), member);
+    Bystander bystander(server.port());
+    const qint64 bytesBefore = server.residentBytes();
+    ask(server.port(), member);
+    bystander.reportLongestPing(title);
+    report("memory growth, beside what is bearable",
+           double(server.peakResidentBytes() - bytesBefore) / (1 << 20), BearableMiB, "MiB", atMost(1));
+}
+
+void askAtOnce(quint16 port, int connectionCount, const QByteArray& request)
+{
+    Crowd(port, connectionCount)
+        .runOnBytes([&](Crowd::Client& client) { client.sendFrame(request); },
+                    [](Crowd::Client&, const QByteArray& bytes) {
+                        requireAnswer(bytes, "200");
+                        return true;
+                    });
+}
+
 } // namespace
+
+FIGURE(http_request_processor, greedyMember)
+{
+    const QString path = QString("/api/v1/rooms/%1/messages").arg(Company::CommonRoomId);
+    const QByteArray largeMessage = R"({"content": ")" + QByteArray(6'900'000, 'y') + R"("})";
+
+    reportGreed("forms of 1,000 empty parts on 60 connections", [](quint16 port, const auto& member) {
+        const QByteArray form = HttpTestClient::formOf(QList<FormPart>(1'000, FormPart{{{"a", "b"}}, ""}));
+        const QString target = QString("/api/v1/share-files?roomId=%1").arg(Company::CommonRoomId);
+        const HttpHeaders type{{"Content-Type", HttpTestClient::FormContentType}};
+        askAtOnce(port, 60, member.bytesOf("POST", target, type, form));
+    });
+
+    reportGreed("messages of 7 MB on 100 connections", [&](quint16 port, const auto& member) {
+        askAtOnce(port, 100, member.bytesOf("POST", path, {}, largeMessage));
+    });
+
+    const auto writeThree = [&](quint16 port, const HttpTestClient& member) {
+        for (int i = 0; i < 3; ++i)
+            askAtOnce(port, 1, member.bytesOf("POST", path, {}, largeMessage));
+    };
+    const auto askAndReadNothing = [&](quint16 port, const HttpTestClient& member) {
+        const QByteArray request = member.bytesOf("GET", path);
+        std::list<HttpTestClient> clients;
+        for (int i = 0; i < 100; ++i) {
+            clients.emplace_back(port).stopReading();
+            clients.back().sendRaw(request);
+        }
+        HttpTestClient& last = clients.emplace_back(port);
+        last.sendRaw(request);
+        requireAnswer(last.receive().m_head, "200");
+    };
+    reportGreed("three such messages, asked for on 100 connections and never read", askAndReadNothing,
+                writeThree);
+}
 
 FIGURE(http_request_processor, status)
 {

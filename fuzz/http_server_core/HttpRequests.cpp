@@ -15,10 +15,14 @@ Progress readOn(HttpRequestStreamReader& reader, std::unique_ptr<HttpRequest>* r
             return progress;
         *request = reader.takeRequest();
     }
-    return reader.readBody();
+    for (;;) {
+        if (const Progress progress = reader.readBody(); progress != Progress::Paused)
+            return progress;
+    }
 }
 
-QStringList requestsWhenCutEvery(qsizetype size, const QByteArray& bytes, BodyMemory* memory)
+QStringList requestsWhenCutEvery(qsizetype size, const QByteArray& bytes,
+                                 const std::shared_ptr<SpoolMemory>& memory)
 {
     QStringList requests;
     HttpRequestStreamReader reader(nullptr, {}, memory);
@@ -47,8 +51,7 @@ void fuzz(const QByteArray& input)
                                  .replace('~', "\r\n")
                                  .replace('^', "POST / HTTP/1.1\r\n")
                                  .replace('$', "Content-Length: ");
-    constexpr qint64 Budget = 1 << 20;
-    BodyMemory memory{Budget};
-    require(requestsWhenCutEvery(3, bytes, &memory) == requestsWhenCutEvery(bytes.size(), bytes, &memory));
-    require(memory.m_bytesLeft == Budget);
+    const auto memory = std::make_shared<SpoolMemory>(1 << 20);
+    require(requestsWhenCutEvery(3, bytes, memory) == requestsWhenCutEvery(bytes.size(), bytes, memory));
+    require(memory->m_usedSize == 0);
 }

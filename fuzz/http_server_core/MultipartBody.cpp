@@ -1,7 +1,6 @@
 // How the network cuts a multipart body changes neither its parts nor where it ends, and no part holds a
 // delimiter.
 #include "Fuzz.h"
-#include "http_server_core/HttpMultipartPartDevice.h"
 #include "http_server_core/impl/MultipartReader.h"
 
 #include <QByteArrayList>
@@ -12,26 +11,25 @@ namespace {
 
 QByteArrayList partsWhenCutEvery(qsizetype size, const QByteArray& bytes)
 {
-    BodyMemory memory{1 << 20};
-    BodyMemoryShare share(&memory);
-    MultipartReader reader("b", {.m_maxPartCount = 8}, &share);
+    const auto memory = std::make_shared<SpoolMemoryShare>(std::make_shared<SpoolMemory>(1 << 20));
+    MultipartReader reader("b", {.m_maxPartCount = 30}, memory);
     ReceivedBytes received;
     Progress progress = Progress::Incomplete;
     qsizetype at = 0;
     for (; at < bytes.size() && progress == Progress::Incomplete; at += size) {
         received.append(bytes.mid(at, size));
-        progress = reader.read(&received);
+        do
+            progress = reader.read(&received);
+        while (progress == Progress::Paused);
     }
 
     QByteArrayList outcome{QByteArray::number(int(progress))};
     if (progress == Progress::Complete)
         outcome << received.view().toByteArray() + bytes.mid(at);
     for (const auto& part : reader.parts()) {
-        HttpMultipartPartDevice device(part);
-        require(device.open(QIODevice::ReadOnly));
-        const QByteArray data = device.readAll();
+        const QByteArray data = part->m_data.readAll();
         require(!data.contains("\r\n--b\r\n") && !data.contains("\r\n--b--\r\n"));
-        outcome << device.headers().toByteArray() << device.params().toString().toUtf8() << data;
+        outcome << part->m_headers.toByteArray() << part->params().toString().toUtf8() << data;
     }
     return outcome;
 }

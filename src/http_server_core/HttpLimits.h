@@ -9,12 +9,15 @@ struct HttpLimits
     // The request line, a header line and a whole block of headers, each with its line ends.
     static constexpr qsizetype MaxHeadSize = 32'768;
 
-    // One body in memory, and all of them together.
+    // One body that is no form.
     qint64 m_maxBodySize = 200 << 20;
-    qint64 m_maxSizeOfAllBodies = 1 << 30;
 
-    // A multipart body lies in temporary files.
+    // The parts of a form. What each brings as its data is limited by the disk only.
     int m_maxPartCount = 1'000;
+
+    // The memory for the headers of parts, and a quarter of it for all other bodies and long answers. Those
+    // cost nobody his connection: what finds no room goes to the disk.
+    qint64 m_maxSizeInMemory = 128 << 20;
 
     // Without a byte moving in the middle of a request, and between two requests.
     int m_stallTimeoutMs = 60'000;

@@ -20,7 +20,7 @@ QStringView queryOf(QStringView target)
 } // namespace
 
 HttpRequest::HttpRequest(QTcpSocket* socket, HttpRequestMethod method, const QString& target,
-                         HttpHeaders headers, http_server_core_impl::BodyMemory* bodyMemory)
+                         HttpHeaders headers, std::shared_ptr<SpoolMemory> memory)
     : m_socket(socket),
       m_method(method),
       m_originalUrl(target),
@@ -28,7 +28,7 @@ HttpRequest::HttpRequest(QTcpSocket* socket, HttpRequestMethod method, const QSt
       m_query(HttpRequestParams::fromQuery(queryOf(target))),
       m_headers(std::move(headers)),
       m_cookies(HttpCookieList::fromHeaderValue(m_headers.cookie())),
-      m_body(bodyMemory)
+      m_body(std::move(memory))
 {
 }
 

@@ -11,7 +11,7 @@ class HttpRequest
 {
 public:
     HttpRequest(QTcpSocket* socket, HttpRequestMethod method, const QString& target, HttpHeaders headers,
-                http_server_core_impl::BodyMemory* bodyMemory);
+                std::shared_ptr<SpoolMemory> memory);
 
     QTcpSocket* tcpSocket() const { return m_socket; }
     const HttpRequestMethod& method() const { return m_method; }

@@ -45,7 +45,7 @@ void HttpResponse::setMessageBody(const QByteArray& bytes)
     m_bytes = bytes;
 }
 
-void HttpResponse::setMessageBody(std::unique_ptr<QIODevice> device)
+void HttpResponse::setMessageBody(std::shared_ptr<QIODevice> device)
 {
     if (m_isSent)
         return;

@@ -35,7 +35,7 @@ public:
     void addCookie(const HttpCookie& cookie);
     void setMessageBody(const QByteArray& bytes);
     // An open device with random access. It is read piece by piece while the client takes it.
-    void setMessageBody(std::unique_ptr<QIODevice> device);
+    void setMessageBody(std::shared_ptr<QIODevice> device);
     void cleanupMessageBody();
 
     void send();
@@ -59,6 +59,6 @@ private:
     HttpResponseStatusCode m_statusCode;
     HttpHeaders m_headers;
     std::optional<QByteArray> m_bytes; // the body is one of these two, or none
-    std::unique_ptr<QIODevice> m_device;
+    std::shared_ptr<QIODevice> m_device;
     bool m_isSent = false;
 };

@@ -10,7 +10,7 @@ HttpServer::HttpServer(Dispatch dispatch, const HttpLimits& limits, QObject* par
     : QObject(parent),
       m_dispatch(dispatch),
       m_limits(limits),
-      m_bodyMemory{limits.m_maxSizeOfAllBodies},
+      m_spoolMemory(std::make_shared<SpoolMemory>(limits.m_maxSizeInMemory)),
       m_sessionPool(std::make_unique<HttpSessionPool>(limits.m_maxSessionCount))
 {
 }

@@ -42,6 +42,9 @@ public:
                             const QSslKey& privateKey);
     quint16 listenerPort() const;
 
+    // For answers that may have to wait long for their clients.
+    std::shared_ptr<SpoolMemory> spoolMemory() const { return m_spoolMemory; }
+
     std::shared_ptr<HttpSession> getOrCreateHttpSession(HttpRequestContext* context);
 
 signals:
@@ -58,7 +61,7 @@ private:
 
     const Dispatch m_dispatch;
     const HttpLimits m_limits;
-    http_server_core_impl::BodyMemory m_bodyMemory;
+    const std::shared_ptr<SpoolMemory> m_spoolMemory;
     const std::unique_ptr<http_server_core_impl::HttpSessionPool> m_sessionPool;
     std::unique_ptr<http_server_core_impl::TcpListener> m_listener;
     QObject m_connections; // their parent; last, since they use all of the above

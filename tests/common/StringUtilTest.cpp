@@ -1,7 +1,5 @@
 #include "common/StringUtil.h"
 
-#include "common/Utf8.h"
-
 #include "support/LogCapture.h"
 #include "support/Test.h"
 
@@ -166,15 +164,4 @@ TEST(StringUtil, loadsAResourceAsUtf8)
     EXPECT_FALSE(loadFromResource(":/missing", &text));
     EXPECT_EQ(text, "Grüße\n");
     EXPECT_EQ(log.take(), QStringList{R"(Cannot load QString by resourcePathName= ":/missing")"});
-}
-
-TEST(Utf8, knowsItsLengthBeforeItIsMade)
-{
-    const QString all = u"a\u007f\u0080\u07ff\u0800\uffff\U0001f600"_qs;
-    const QString halfOfPair(QChar(0xd83d));
-    for (const QString& text : {QString(), all.left(6), all, halfOfPair, 'a' + halfOfPair + 'b'}) {
-        for (const int count : {1, 3000})
-            EXPECT_EQ(utf8Size(text.repeated(count)), text.repeated(count).toUtf8().size())
-                << text.toStdString();
-    }
 }

@@ -64,6 +64,41 @@ TEST_F(Access, aStrangerGetsWhatTheGateGivesHimAndChangesNothing)
     EXPECT_EQ(numbersOf(stranger.get(api("users")).json()["users"], "userId"), QList{Stranger});
 }
 
+TEST_F(Access, aStrangerIsRefusedBeforeHeSendsWhatNobodyWants)
+{
+    const QString noMessage = refused("CreateTextMessageRequest");
+    const std::pair<QString, QString> cases[] = {
+        {api("rooms/%1/messages", Lobby), noMessage},
+        {api("users/%1/messages", Member), "400 Private Room not found"},
+        {api("messages/%1/comments", Note), noMessage},
+        {api("share-files?roomId=%1&roomId=1", Lobby), noMessage},
+        {api("share-files?roomId=x"), "400 Room ID required"},
+        {api("messages/%1/attachments", Note), refused("CreateAttachmentRequest")},
+    };
+    for (const char* type : {"application/json", HttpTestClient::FormContentType}) {
+        for (const auto& [path, refusal] : cases) {
+            HttpTestClient& stranger = as(Stranger);
+            const HttpHeaders head{{"Content-Type", type}, {"Content-Length", "7000000"}};
+            EXPECT_EQ(outcomeOf(stranger.ask("POST", path, head)), refusal) << path.toStdString();
+        }
+    }
+}
+
+// He may have lost the right while he was sending.
+TEST_F(Access, whoMayPostIsAskedAgainAfterTheBody)
+{
+    HttpTestClient &member = as(Member), &other = as(Member);
+    const auto isServed = [](HttpTestClient& client) { return client.get(api("status")).m_status == 200; };
+    ASSERT_TRUE(isServed(member) && isServed(other));
+    const QByteArray request =
+        member.bytesOf("POST", api("rooms/%1/messages", Lobby), {}, R"({"content": "Hello"})");
+    member.sendRaw(request.chopped(1));
+    ASSERT_TRUE(isServed(other)); // he has been let in by now
+    m_organisation.denyOnly({&RoomPermissions::m_canSendTextMessagesInMainThread});
+    member.sendRaw(request.last(1));
+    EXPECT_EQ(outcomeOf(member.receive()), refused("CreateTextMessageRequest"));
+}
+
 TEST_F(Access, noRouteButTheLoginIsOpenWithoutProof)
 {
     HttpTestClient &nobody = anonymous(), &suspended = as(Suspended);

@@ -204,6 +204,33 @@ TEST_F(Conversation, givesARoomThatNoSingleResponseCanHold)
     }
 }
 
+// Large messages and answers have but a few places. Whoever sends or reads slowly keeps nobody from them.
+TEST_F(Conversation, servesLargeRequestsWhileManyOthersStandStill)
+{
+    const QByteArray large = R"({"content": ")" + QByteArray(2'000'000, 'a') + R"("})";
+    EXPECT_EQ(postToChat(large), "200");
+    const QString path = api("rooms/%1/messages", Chat);
+    QList<std::pair<HttpTestClient*, QByteArray>> senders;
+    for (int i = 0; i < 2 * ApiServices::MaxLargeCalls; ++i) {
+        HttpTestClient& reader = as(Colleague);
+        reader.stopReading();
+        reader.sendRaw(reader.bytesOf("GET", path));
+
+        HttpTestClient& sender = as(Colleague);
+        const QByteArray request = sender.bytesOf("POST", path, {}, large);
+        sender.sendRaw(request.chopped(1));
+        senders.append({&sender, request.last(1)});
+    }
+    EXPECT_EQ(postToChat(large), "200");
+    EXPECT_EQ(messageIdsOf(path).size(), 2);
+
+    for (const auto& [sender, lastByte] : std::as_const(senders))
+        sender->sendRaw(lastByte);
+    for (const auto& [sender, lastByte] : std::as_const(senders))
+        EXPECT_EQ(outcomeOf(sender->receive()), "200");
+    EXPECT_EQ(messageIdsOf(path).size(), 2 + senders.size());
+}
+
 TEST_F(Conversation, keepsCommentsAndMessagesApart)
 {
     const QJsonObject page = m_member.get(api("rooms/%1/messages", Lobby)).json();

@@ -124,20 +124,31 @@ TEST_P(BadHttpClient, isToldThatTheDiskHasNoSpaceForHim)
     EXPECT_FALSE(m_unanswered);
 }
 
-TEST_P(BadHttpClient, cannotFillTheMemoryWithBodies)
+TEST_P(BadHttpClient, neitherFillsTheMemoryWithBodiesNorKeepsOthersFromSendingTheirs)
 {
-    restart({.m_maxSizeOfAllBodies = 1 << 20});
+    restart({.m_maxSizeInMemory = 4 << 20});
+    const SpoolFolder spool;
     const QByteArray body((1 << 20) + (64 << 10), 'x');
     HttpTestClient hog = connect();
     hog.sendRaw(hog.bytesOf("POST", "/later", {}, body));
     ASSERT_TRUE(waitUntil([&] { return !m_unanswered.isNull(); }));
+    EXPECT_EQ(spool.fileCount(), 0);
 
-    EXPECT_EQ(connect().ask("POST", "/echo", {}, body).m_status, 0);
-    EXPECT_TRUE(isNewcomerServed());
+    // There is no room left for this one.
+    HttpTestClient slow = connect();
+    const QByteArray request = slow.bytesOf("POST", "/echo", {}, body);
+    slow.sendRaw(request.chopped(1));
+    EXPECT_TRUE(waitUntil([&] { return spool.fileCount() == 1; }));
+    slow.sendRaw(request.last(1));
+    EXPECT_TRUE(slow.receive().m_body == body);
+    EXPECT_TRUE(isServed(slow));
+    EXPECT_EQ(spool.fileCount(), 0);
 
     hog.socket().abort();
     ASSERT_TRUE(waitUntil([&] { return m_unanswered.isNull(); }));
-    EXPECT_TRUE(connect().ask("POST", "/echo", {}, body).m_body == body);
+    slow.sendRaw(request.chopped(1));
+    EXPECT_TRUE(isNewcomerServed());
+    EXPECT_EQ(spool.fileCount(), 0);
 }
 
 TEST_P(BadHttpClient, isNotReadWhileItsRequestWaits)

@@ -7,8 +7,7 @@ namespace {
 
 HttpRequest requestOf(const QString& target, const HttpHeaders& headers = {})
 {
-    static http_server_core_impl::BodyMemory memory{0};
-    return HttpRequest(nullptr, HttpRequestMethod::Get, target, headers, &memory);
+    return HttpRequest(nullptr, HttpRequestMethod::Get, target, headers, std::make_shared<SpoolMemory>(0));
 }
 
 } // namespace

@@ -20,12 +20,11 @@ QString summaryOf(const HttpRequest& request)
         text += header.hasName("X-A") ? " [" + header.value() + "]" : "";
     if (!request.body()->data().isEmpty())
         text += " " + request.body()->data();
-    for (int index = 0; const auto part = request.body()->multipartDevice(index); ++index) {
+    for (const auto& part : request.body()->parts()) {
         QStringList params;
         for (const HttpRequestParam& param : part->params())
             params += param.name() + "=" + param.value();
-        EXPECT_TRUE(part->open(QIODevice::ReadOnly));
-        text += " <" + params.join(",") + "|" + part->readAll() + ">";
+        text += " <" + params.join(",") + "|" + part->m_data.readAll() + ">";
     }
     return text;
 }
@@ -37,14 +36,16 @@ Progress readOn(HttpRequestStreamReader& reader, std::unique_ptr<HttpRequest>* r
             return progress;
         *request = reader.takeRequest();
     }
-    return reader.readBody();
+    for (;;) {
+        if (const Progress progress = reader.readBody(); progress != Progress::Paused)
+            return progress;
+    }
 }
 
 // The summaries of the requests, then "refused", "last" if no further one may be read, or "waits".
 QStringList outcomeOf(const QByteArrayList& pieces, const HttpLimits& limits = {})
 {
-    BodyMemory memory{limits.m_maxSizeOfAllBodies};
-    HttpRequestStreamReader reader(nullptr, limits, &memory);
+    HttpRequestStreamReader reader(nullptr, limits, std::make_shared<SpoolMemory>(limits.m_maxSizeInMemory));
     std::unique_ptr<HttpRequest> request;
     QStringList outcome;
     for (const QByteArray& piece : pieces) {
@@ -157,8 +158,7 @@ TEST(RequestReader, findsTheNextRequestBehindABodyThatNobodyWants)
         SCOPED_TRACE(head.toStdString());
         const QByteArray bytes = head + "\r\n" + body + next;
         for (qsizetype cut = head.size() + 2; cut < bytes.size() - next.size(); ++cut) {
-            BodyMemory memory{1 << 20};
-            HttpRequestStreamReader reader(nullptr, {}, &memory);
+            HttpRequestStreamReader reader(nullptr, {}, std::make_shared<SpoolMemory>(1 << 20));
             reader.append(bytes.first(cut));
             ASSERT_EQ(reader.readHead(), Progress::Complete);
             const std::unique_ptr<HttpRequest> unwanted = reader.takeRequest();
@@ -206,27 +206,49 @@ TEST(RequestReader, limitsWhatAFormTakes)
     EXPECT_NE(outcomeOf({formOfParts(1'000)}), QStringList{"refused"});
     EXPECT_EQ(outcomeOf({formOfParts(1'001)}), QStringList{"refused"});
     EXPECT_EQ(outcomeOf({formOfParts(20, QByteArray("a:\r\n").repeated(1'000) + "\r\n")},
-                        {.m_maxSizeOfAllBodies = 1 << 20}),
+                        {.m_maxSizeInMemory = 1 << 20}),
               QStringList{"refused"});
     EXPECT_EQ(spool.fileCount(), 0);
 }
 
-TEST(RequestReader, keepsAPartOnDiskWithoutADescriptorWhileAnybodyHoldsIt)
+// A file for each small part would hold up everybody, and so would a thousand parts in one turn.
+TEST(RequestReader, takesAFormOfManySmallPartsWithoutFilesAndInTurns)
+{
+    const SpoolFolder spool;
+    HttpRequestStreamReader reader(nullptr, {}, std::make_shared<SpoolMemory>(1 << 20));
+    reader.append(formOfParts(1'000));
+    ASSERT_EQ(reader.readHead(), Progress::Complete);
+    const std::unique_ptr<HttpRequest> request = reader.takeRequest();
+    int turnCount = 1;
+    while (reader.readBody() == Progress::Paused)
+        ++turnCount;
+    EXPECT_EQ(request->body()->parts().size(), 1'000);
+    EXPECT_GE(turnCount, 20);
+    EXPECT_EQ(spool.fileCount(), 0);
+
+    // Whoever needs a file gets one.
+    QFile file(request->body()->parts().last()->m_data.path());
+    EXPECT_TRUE(file.open(QFile::ReadOnly));
+    EXPECT_EQ(file.readAll(), "x");
+}
+
+TEST(RequestReader, keepsALargePartOnDiskWithoutADescriptorWhileAnybodyHoldsIt)
 {
     const SpoolFolder spool;
     const auto descriptorCount = [] { return QDir("/proc/self/fd").count(); };
     const auto descriptorsBefore = descriptorCount();
-    BodyMemory memory{0};
-    HttpRequestStreamReader reader(nullptr, {}, &memory);
-    reader.append(formOfParts(50));
+    const QByteArray data(100'000, 'x');
+    HttpRequestStreamReader reader(nullptr, {}, std::make_shared<SpoolMemory>(0));
+    reader.append(formOfParts(15, "\r\n" + data));
     std::unique_ptr<HttpRequest> request;
     ASSERT_EQ(readOn(reader, &request), Progress::Complete);
-    EXPECT_EQ(spool.fileCount(), 50);
+    EXPECT_EQ(spool.fileCount(), 15);
     EXPECT_EQ(descriptorCount(), descriptorsBefore);
 
-    auto device = std::exchange(request, nullptr)->body()->multipartDevice(49);
+    std::shared_ptr<HttpPart> part = std::exchange(request, nullptr)->body()->parts().last();
     EXPECT_EQ(spool.fileCount(), 1);
-    EXPECT_EQ(device->size(), 1);
-    device.reset();
+    EXPECT_TRUE(part->m_data.readAll() == data);
+    EXPECT_EQ(descriptorCount(), descriptorsBefore);
+    part.reset();
     EXPECT_EQ(spool.fileCount(), 0);
 }

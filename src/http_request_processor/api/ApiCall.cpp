@@ -2,6 +2,8 @@
 
 #include "engine/DatabaseFailure.h"
 #include "engine/Engine.h"
+#include "http_request_processor/json/PagedJson.h"
+#include "http_server_core/HttpServer.h"
 #include "network_message_processor/NetworkMessageProcessor.h"
 #include "tasks/LongWorkScheduler.h"
 
@@ -12,6 +14,12 @@ using namespace client_server_protocol;
 namespace {
 
 constexpr qsizetype MaxAnswerSizeForMainThread = 64 * 1024;
+constexpr qsizetype MaxSizeWithoutPlace = 2 * 1024 * 1024;
+
+JsonResponse refusalOf(const Request& request)
+{
+    return JsonResponse::internalServerError("Cannot create RequestHandler for " + request.type().name());
+}
 
 } // namespace
 
@@ -26,10 +34,11 @@ struct ApiCall::State
     const QPointer<HttpRequestContext> m_context;
     const Requester m_requester;
     const ApiServices m_services;
+    std::unique_ptr<Place> m_place;
 };
 
 ApiCall::ApiCall(HttpRequestContext* context, const Requester& requester, const ApiServices& services)
-    : m_state(new State{context, requester, services})
+    : m_state(new State{context, requester, services, nullptr})
 {
 }
 
@@ -69,12 +78,33 @@ void ApiCall::answer(const JsonResponse& json) const
     json.setTo(response());
 }
 
+void ApiCall::answer(const std::shared_ptr<PagedJson>& json) const
+{
+    response()->setMessageBody(json);
+    response()->send();
+}
+
 void ApiCall::answerOfSize(qsizetype size, const std::function<QJsonObject()>& toJson) const
 {
-    if (size <= MaxAnswerSizeForMainThread)
-        answer(toJson());
-    else
-        onPool<JsonResponse>(toJson, &ApiCall::answer);
+    const auto json =
+        std::make_shared<PagedJson>(PagedJson::Order::Ascending, context()->server()->spoolMemory());
+    addPage(json, size, toJson, [json](const ApiCall& call) { call.answer(json); });
+}
+
+void ApiCall::addPage(const std::shared_ptr<PagedJson>& json, qsizetype size,
+                      const std::function<QJsonObject()>& toJson, const Step<>& then) const
+{
+    const auto add = [=] { return json->add(JsonResponse(toJson()).body()); };
+    const auto goOn = [then](const ApiCall& call, bool isAdded) {
+        isAdded ? then(call) : call.answer(JsonResponse::noDiskSpaceError());
+    };
+    onPoolUnless<bool>(size <= MaxAnswerSizeForMainThread, add, goOn);
+}
+
+void ApiCall::judge(const Request& request) const
+{
+    if (m_state->m_services.m_processor->checkPermission(request, requesterUserId()).isDenied())
+        answer(refusalOf(request));
 }
 
 void ApiCall::askAndAcknowledge(const Request& request) const
@@ -102,8 +132,7 @@ void ApiCall::bridge(const Request& request, Step<Response> then) const
             ? processor->tryHandleBeforeLogin(request, receiver, context())
             : processor->tryHandleForUser(request, userId, userSessionId, receiver, context());
     if (!isAdmitted)
-        answer(
-            JsonResponse::internalServerError("Cannot create RequestHandler for " + request.type().name()));
+        answer(refusalOf(request));
 }
 
 void ApiCall::run(const Step<>& step) const
@@ -124,6 +153,29 @@ void ApiCall::runInTurn(Step<> step) const
 void ApiCall::runLater(Step<> step) const
 {
     QTimer::singleShot(0, context(), [call = *this, step = std::move(step)] { call.run(step); });
+}
+
+void ApiCall::runWithPlaceFor(qsizetype size, Step<> step) const
+{
+    if (hasPlaceFor(size))
+        return step(*this);
+    QObject::connect(
+        m_state->m_place.get(), &Place::given, context(),
+        [call = *this, step = std::move(step)] { call.runLater(step); }, Qt::SingleShotConnection);
+}
+
+bool ApiCall::hasPlaceFor(qsizetype size) const
+{
+    if (size <= MaxSizeWithoutPlace)
+        return true;
+    if (!m_state->m_place)
+        m_state->m_place = m_state->m_services.m_placesForLargeCalls->ask(context());
+    return m_state->m_place->isGiven();
+}
+
+void ApiCall::leavePlace() const
+{
+    m_state->m_place.reset();
 }
 
 void ApiCall::runInSlices(LongWork<> work) const

@@ -12,6 +12,7 @@
 #include "http_request_processor/authentication/Requester.h"
 #include "http_request_processor/json/JsonResponse.h"
 #include "http_server_core/HttpRequestContext.h"
+#include "network_message_processor/routines/LimitedPlaces.h"
 #include "tasks/LongWork.h"
 
 #include <functional>
@@ -21,13 +22,19 @@
 class AttachmentFileStorage;
 class Engine;
 class NetworkMessageProcessor;
+class PagedJson;
 
 // What the routes work with. All of it outlives the requests.
 struct ApiServices
 {
+    // The largest answers and messages take up to 150 MB while they are made or read. With two, one is read
+    // while the other is written to the disk.
+    static constexpr int MaxLargeCalls = 2;
+
     Engine* m_engine;
     const NetworkMessageProcessor* m_processor;
     AttachmentFileStorage* m_attachmentFiles;
+    std::shared_ptr<LimitedPlaces> m_placesForLargeCalls = std::make_shared<LimitedPlaces>(MaxLargeCalls);
 };
 
 class ApiCall
@@ -46,9 +53,16 @@ public:
     qint64 requesterUserId() const;
 
     void answer(const JsonResponse& json) const;
+    void answer(const std::shared_ptr<PagedJson>& json) const;
 
-    // For an answer of roughly so many bytes. If they are many, the function is work for onPool.
+    // For an answer, or a page of one, of roughly so many bytes. If they are many, the function is work for
+    // onPool.
     void answerOfSize(qsizetype size, const std::function<QJsonObject()>& toJson) const;
+    void addPage(const std::shared_ptr<PagedJson>& json, qsizetype size,
+                 const std::function<QJsonObject()>& toJson, const Step<>& then) const;
+
+    // Answers already if the gate would refuse this request now.
+    void judge(const client_server_protocol::Request& request) const;
 
     // The bridge: has the request handled as if the requester's own client had sent it, gate included. The
     // step gets a response without an error; whatever else comes of it is answered here.
@@ -70,10 +84,18 @@ public:
     template<class Result>
     void onPool(std::function<Result()> work, Step<Result> then) const
     {
-        runOnPool(context(), std::move(work), [self = *this, then](const std::optional<Result>& result) {
+        // For the application, so that the call, and its place, last as long as the work.
+        const auto goOn = [self = *this, then](const std::optional<Result>& result) {
             if (result)
                 self.runInTurn([then, value = *result](const ApiCall& call) { then(call, value); });
-        });
+        };
+        runOnPool(QCoreApplication::instance(), std::move(work), goOn);
+    }
+
+    template<class Result>
+    void onPoolUnless(bool isQuick, const std::function<Result()>& work, const Step<Result>& then) const
+    {
+        isQuick ? then(*this, work()) : onPool(work, then);
     }
 
     // The first runs the step now, the others when it is the requester's turn, or after others have had
@@ -81,6 +103,13 @@ public:
     void run(const Step<>& step) const;
     void runInTurn(Step<> step) const;
     void runLater(Step<> step) const;
+
+    // Runs a step that has to do with so many bytes: now, or if they are many, when the call has a place.
+    // There are few, and each is kept until its call ends or leaves it. Nobody keeps one while his client
+    // sends or reads.
+    void runWithPlaceFor(qsizetype size, Step<> step) const;
+    [[nodiscard]] bool hasPlaceFor(qsizetype size) const;
+    void leavePlace() const;
 
     // For work that reads for long, and answers itself.
     void runInSlices(LongWork<> work) const;

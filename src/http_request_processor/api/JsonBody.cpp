@@ -30,8 +30,9 @@ qsizetype sizeOutsideStrings(const QByteArray& bytes)
 }
 
 template<class T>
-ValueOrError<T> parse(const QByteArray& bytes, T (*extract)(const QJsonObject&))
+ValueOrError<T> parse(SpooledBytes* spooledBytes, T (*extract)(const QJsonObject&))
 {
+    const QByteArray bytes = spooledBytes->readAll();
     if (sizeOutsideStrings(bytes) > MaxSize)
         return tooLargeError();
     QJsonParseError error;
@@ -42,7 +43,7 @@ ValueOrError<T> parse(const QByteArray& bytes, T (*extract)(const QJsonObject&))
 }
 
 template<class T>
-void readUpTo(qsizetype maxSize, const ApiCall& call, const QByteArray& bytes,
+void readUpTo(qsizetype maxSize, const ApiCall& call, const std::shared_ptr<SpooledBytes>& bytes,
               T (*extract)(const QJsonObject&), ApiCall::Step<T> then)
 {
     const auto goOn = [then = std::move(then)](const ApiCall& call, const ValueOrError<T>& parsed) {
@@ -51,12 +52,13 @@ void readUpTo(qsizetype maxSize, const ApiCall& call, const QByteArray& bytes,
         else
             then(call, std::get<T>(parsed));
     };
-    if (bytes.size() > maxSize)
-        call.answer(tooLargeError());
-    else if (bytes.size() <= MaxSizeForMainThread)
-        goOn(call, parse(bytes, extract));
-    else
-        call.onPool<ValueOrError<T>>([bytes, extract] { return parse(bytes, extract); }, goOn);
+    if (bytes->size() > maxSize)
+        return call.answer(tooLargeError());
+    const qsizetype sizeAsText = bytes->size() * qsizetype(sizeof(QChar));
+    call.runWithPlaceFor(sizeAsText, [=](const ApiCall& call) {
+        call.onPoolUnless<ValueOrError<T>>(
+            bytes->size() <= MaxSizeForMainThread, [=] { return parse(bytes.get(), extract); }, goOn);
+    });
 }
 
 // An escape can name half a surrogate pair, which has no UTF-8.
@@ -76,10 +78,11 @@ QString withoutLoneSurrogates(QString text)
 void read(const ApiCall& call, ApiCall::Step<QJsonObject> then)
 {
     const auto whole = [](const QJsonObject& json) { return json; };
-    readUpTo<QJsonObject>(MaxSize, call, call.request().body()->data(), whole, std::move(then));
+    readUpTo<QJsonObject>(MaxSize, call, call.request().body()->bytes(), whole, std::move(then));
 }
 
-void readMessageText(const ApiCall& call, const QByteArray& bytes, ApiCall::Step<QString> then)
+void readMessageText(const ApiCall& call, const std::shared_ptr<SpooledBytes>& bytes,
+                     ApiCall::Step<QString> then)
 {
     const auto content = [](const QJsonObject& json) {
         return withoutLoneSurrogates(json["content"].toString());

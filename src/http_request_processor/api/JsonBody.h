@@ -3,6 +3,7 @@
 #pragma once
 
 #include "http_request_processor/api/ApiCall.h"
+#include "http_server_core/SpooledBytes.h"
 #include "model/messages/TextMessage.h"
 
 namespace JsonBody {
@@ -16,7 +17,8 @@ inline constexpr qsizetype MaxSizeWithMessageText = 6 * TextMessage::MaxAccepted
 void read(const ApiCall& call, ApiCall::Step<QJsonObject> then);
 
 // The member "content" of these bytes, empty unless it is a string.
-void readMessageText(const ApiCall& call, const QByteArray& bytes, ApiCall::Step<QString> then);
+void readMessageText(const ApiCall& call, const std::shared_ptr<SpooledBytes>& bytes,
+                     ApiCall::Step<QString> then);
 
 JsonResponse tooLargeError();
 

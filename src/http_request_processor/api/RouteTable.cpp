@@ -25,9 +25,10 @@ ApiCall::Step<> withId(void (*handler)(const ApiCall&, qint64), const char* comp
 }
 
 Route on(HttpRequestMethod method, const QString& pattern, ApiCall::Step<> handler,
-         Route::Access access = Route::LoggedIn)
+         Route::Access access = Route::LoggedIn, ApiCall::Step<> judge = {})
 {
-    return {method, QRegularExpression("^/api/v1/" + pattern + "$"), std::move(handler), access};
+    return {method, QRegularExpression("^/api/v1/" + pattern + "$"), std::move(handler), access,
+            std::move(judge)};
 }
 
 } // namespace
@@ -52,14 +53,18 @@ const Route* findRoute(const HttpRequest& request)
         on(Get,    R"(rooms/\d+/messages)",         withId(getTextMessages)),
         on(Get,    R"(messages/\d+/comments)",      withId(getComments)),
         on(Get,    R"(push-notification/\d+)",      withId(getPushPayload), Route::LoggedInEvenIfApiIsOff),
-        on(Post,   R"(rooms/\d+/messages)",         withId(postTextMessageToRoom)),
-        on(Post,   R"(users/\d+/messages)",         withId(postTextMessageToUser)),
-        on(Post,   R"(messages/\d+/comments)",      withId(postComment)),
+        on(Post,   R"(rooms/\d+/messages)",         withId(postTextMessageToRoom), Route::LoggedIn,
+                                                    withId(judgeTextMessageToRoom)),
+        on(Post,   R"(users/\d+/messages)",         withId(postTextMessageToUser), Route::LoggedIn,
+                                                    withId(judgeTextMessageToUser)),
+        on(Post,   R"(messages/\d+/comments)",      withId(postComment), Route::LoggedIn,
+                                                    withId(judgeComment)),
         on(Post,   R"(messages/\d+/read)",          withId(postReadMark)),
         on(Delete, R"(messages/\d+)",               withId(deleteTextMessage)),
 
-        on(Post,   R"(share-files)",                shareFiles, Route::LoggedInEvenIfApiIsOff),
-        on(Post,   R"(messages/\d+/attachments)",   withId(attachFiles, "Message ID required")),
+        on(Post,   R"(share-files)",                shareFiles, Route::LoggedInEvenIfApiIsOff, judgeSharing),
+        on(Post,   R"(messages/\d+/attachments)",   withId(attachFiles, "Message ID required"), Route::LoggedIn,
+                                                    withId(judgeAttaching, "Message ID required")),
         on(Get,    R"(attachments/\d+(?:/[^/]+)?)", withId(getAttachment)),
         on(Delete, R"(attachments/\d+)",            withId(deleteAttachment)),
     };

@@ -19,6 +19,9 @@ struct Route
     QRegularExpression m_path;
     ApiCall::Step<> m_handler;
     Access m_access;
+
+    // Runs before the body is taken, if there is one. Whoever gets his answer here sends in vain.
+    ApiCall::Step<> m_judge;
 };
 
 // Nullptr if there is none.

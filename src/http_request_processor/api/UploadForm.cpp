@@ -6,70 +6,69 @@
 
 #include <QRegularExpression>
 
+#include <variant>
+
 using client_server_protocol::ResponseError;
 
 namespace UploadForm {
 namespace {
 
-QString fileNameOf(const HttpMultipartPartDevice& part)
+constexpr qsizetype MaxPartsForMainThread = 50;
+
+using FilesOrError = std::variant<QList<AttachmentInfo>, JsonResponse>;
+
+QString fileNameOf(const HttpPart& part)
 {
     static const QRegularExpression parameter(R"re(filename\s*=\s*(?|"([^"]*)"|([^;\s]+)))re",
                                               QRegularExpression::CaseInsensitiveOption);
-    return parameter.match(part.headers().contentDisposition()).captured(1);
+    return parameter.match(part.m_headers.contentDisposition()).captured(1);
 }
 
-std::unique_ptr<HttpMultipartPartDevice> findTextPart(const HttpRequestBody* body)
+bool isText(const HttpPart& part)
 {
-    for (int index = 0; auto part = body->multipartDevice(index); ++index) {
-        const QString type = part->headers().contentType().trimmed();
-        if (type.startsWith(JsonResponse::ContentType, Qt::CaseInsensitive) && fileNameOf(*part).isEmpty())
-            return part;
+    return part.m_headers.contentType().trimmed().startsWith(JsonResponse::ContentType, Qt::CaseInsensitive)
+           && fileNameOf(part).isEmpty();
+}
+
+FilesOrError filesOf(const HttpRequestBody::Parts& parts)
+{
+    QList<AttachmentInfo> files;
+    for (const std::shared_ptr<HttpPart>& part : parts) {
+        const QString fileName = fileNameOf(*part);
+        if (fileName.isEmpty())
+            continue;
+        if (const char* refusal = FileNameLimit.refusalOf(fileName))
+            return JsonResponse::tarnelResponseError(ResponseError(refusal));
+        const QByteArray checksum =
+            QByteArray::fromHex(part->m_headers.headerValue(u"Content-SHA1").toUtf8());
+        // One that is too long is as wrong when it is cut.
+        files.append({fileName, part->m_data.size(), checksum.left(FileChecksumLimit.max()), part});
     }
-    return nullptr;
-}
-
-JsonResponse unreadablePartError()
-{
-    return JsonResponse::internalServerError("Failed to open HttpMultipartPartDevice");
+    return files;
 }
 
 } // namespace
 
 void readFiles(const ApiCall& call, const ApiCall::Step<QList<AttachmentInfo>>& then)
 {
-    QList<AttachmentInfo> files;
-    for (int index = 0; const auto part = call.request().body()->multipartDevice(index); ++index) {
-        const QString fileName = fileNameOf(*part);
-        if (fileName.isEmpty())
-            continue;
-        if (!part->exists())
-            return call.answer(unreadablePartError());
-        if (const char* refusal = FileNameLimit.refusalOf(fileName))
-            return call.answer(JsonResponse::tarnelResponseError(ResponseError(refusal)));
-        const QByteArray checksum =
-            QByteArray::fromHex(part->headers().headerValue(u"Content-SHA1").toUtf8());
-        // One that is too long is as wrong when it is cut.
-        files.append({fileName, part->size(), checksum.left(FileChecksumLimit.max()), part->fileName()});
-    }
-    then(call, files);
+    const HttpRequestBody::Parts parts = call.request().body()->parts();
+    const auto goOn = [then](const ApiCall& call, const FilesOrError& files) {
+        if (const auto* error = std::get_if<JsonResponse>(&files))
+            call.answer(*error);
+        else
+            then(call, std::get<QList<AttachmentInfo>>(files));
+    };
+    call.onPoolUnless<FilesOrError>(
+        parts.size() <= MaxPartsForMainThread, [parts] { return filesOf(parts); }, goOn);
 }
 
 void readText(const ApiCall& call, const ApiCall::Step<QString>& then)
 {
-    const auto part = findTextPart(call.request().body());
-    if (!part)
+    const HttpRequestBody::Parts parts = call.request().body()->parts();
+    const auto text = std::ranges::find_if(parts, [](const auto& part) { return isText(*part); });
+    if (text == parts.end() || (*text)->m_data.size() == 0)
         return then(call, QString());
-    if (!part->open(QIODevice::ReadOnly))
-        return call.answer(unreadablePartError());
-    if (part->size() == 0)
-        return then(call, QString());
-    if (part->size() > JsonBody::MaxSizeWithMessageText)
-        return call.answer(JsonBody::tooLargeError());
-
-    const QByteArray bytes = part->readAll();
-    if (bytes.isEmpty())
-        return call.answer(JsonResponse::badRequest("Empty text message part"));
-    JsonBody::readMessageText(call, bytes, then);
+    JsonBody::readMessageText(call, {*text, &(*text)->m_data}, then);
 }
 
 } // namespace UploadForm

@@ -5,12 +5,14 @@
 
 #include "http_request_processor/api/ApiCall.h"
 
+struct HttpPart;
+
 struct AttachmentInfo
 {
     QString m_fileName; // as the client wrote it, so never to be part of a path
     qint64 m_fileSize = 0;
     QByteArray m_fileChecksum; // from "Content-SHA1"; empty without one
-    QString m_path;            // of the temporary file, which lives as long as the request
+    std::shared_ptr<HttpPart> m_part;
 };
 
 namespace UploadForm {

@@ -10,6 +10,10 @@ namespace {
 
 void runWithBody(const Route& route, const ApiCall& call)
 {
+    if (route.m_judge)
+        call.run(route.m_judge);
+    if (call.response()->isSent())
+        return;
     call.context()->receiveBody([&route, call] {
         if (call.request().body()->isReadyRead())
             call.runInTurn(route.m_handler);

@@ -9,7 +9,7 @@
 #include "http_request_processor/json/PagedJson.h"
 #include "http_request_processor/routes/Routes.h"
 #include "http_server_core/HttpRequest.h"
-#include "http_server_core/HttpResponse.h"
+#include "http_server_core/HttpServer.h"
 #include "push_notification_sender/PushPayload.h"
 
 #include <limits>
@@ -59,48 +59,10 @@ qsizetype roughSizeOf(const TextMessagesInRoomResponse& page)
     constexpr qsizetype SizeOfKeys = 500;
     qsizetype size = 0;
     for (const TextMessage& message : page.textMessages())
-        size += SizeOfKeys + message.serializedSize();
+        size += SizeOfKeys + message.m_text.size() + message.m_properties.serializedSize();
     for (const Attachment& attachment : page.attachments())
         size += SizeOfKeys + attachment.m_fileName.size();
     return size;
-}
-
-// What the pages have in common, and those that have been asked for already.
-struct Reading
-{
-    Thread m_thread;
-    std::shared_ptr<PagedJson> m_earlierPages; // null as long as there is but one
-};
-
-void keepPage(const ApiCall& call, const TextMessagesInRoomResponse& page, const Reading& reading,
-              const ApiCall::Step<>& then)
-{
-    const auto keep = [=] {
-        return reading.m_earlierPages->add(JsonResponse(pageToJson(page, reading.m_thread)).body());
-    };
-    call.onPool<bool>(keep, [=](const ApiCall& call, bool isKept) {
-        if (isKept)
-            then(call);
-        else
-            call.answer(JsonResponse::noDiskSpaceError());
-    });
-}
-
-void answerWithLastPage(const ApiCall& call, const TextMessagesInRoomResponse& page, const Reading& reading)
-{
-    const auto& [thread, earlierPages] = reading;
-    if (!earlierPages)
-        return call.answerOfSize(roughSizeOf(page), [page, thread] { return pageToJson(page, thread); });
-
-    keepPage(call, page, reading, [pages = earlierPages](const ApiCall& call) {
-        call.onPool<bool>([pages] { return pages->finish(); },
-                          [pages](const ApiCall& call, bool isWhole) {
-                              if (isWhole)
-                                  call.response()->send(pages->takeFile());
-                              else
-                                  call.answer(JsonResponse::noDiskSpaceError());
-                          });
-    });
 }
 
 TextMessagesInRoomRequest requestForRest(const TextMessagesInRoomRequest& last, const TextMessageSet& page)
@@ -112,41 +74,50 @@ TextMessagesInRoomRequest requestForRest(const TextMessagesInRoomRequest& last, 
                                      limit < 0 ? limit : limit - qint32(page.size()), last.direction());
 }
 
-// A response of the binary protocol holds what fits into a frame. Its own clients ask for the rest; scripts
-// would miss what is newest without knowing, so here the server does.
-void askForRest(const ApiCall& call, const TextMessagesInRoomRequest& request,
-                const TextMessagesInRoomResponse& page, Reading reading)
+// A response of the binary protocol need not hold all that was asked for. Its own clients ask for the rest;
+// scripts would miss what is newest without knowing, so here the server does.
+void readOn(const ApiCall& call, const TextMessagesInRoomRequest& request, Thread thread,
+            const std::shared_ptr<PagedJson>& json)
 {
-    if (page.textMessages().isEmpty())
-        return answerWithLastPage(call, page, reading);
-    const TextMessagesInRoomRequest next = requestForRest(request, page.textMessages());
-    if (next.maxTextMessagesLimit() == 0)
-        return answerWithLastPage(call, page, reading);
+    const auto onPage = [=](const ApiCall& call, const TextMessagesInRoomResponse& page) {
+        // It would only take up memory, and is read again when there is a place.
+        const qsizetype size = roughSizeOf(page);
+        if (!call.hasPlaceFor(size))
+            return call.runWithPlaceFor(size,
+                                        [=](const ApiCall& call) { readOn(call, request, thread, json); });
 
-    const auto onNextPage = [=](const ApiCall& call, const TextMessagesInRoomResponse& nextPage) mutable {
-        if (nextPage.textMessages().isEmpty()) {
-            // Whoever has been removed meanwhile finds nothing more, which is not the end of the room.
-            if (call.engine()->roomEngine()->isUserInRoom(call.requesterUserId(), next.roomId()))
-                return answerWithLastPage(call, page, reading);
+        const auto toJson = [=] { return pageToJson(page, thread); };
+        const auto answer = [json](const ApiCall& call) { call.answer(json); };
+        const TextMessageSet& messages = page.textMessages();
+        const bool isFirst = json->size() == 0;
+        if (messages.isEmpty() && isFirst)
+            return call.addPage(json, size, toJson, answer);
+        // Whoever has been removed meanwhile finds nothing more, which is not the end of the room.
+        if (messages.isEmpty()
+            && !call.engine()->roomEngine()->isUserInRoom(call.requesterUserId(), page.roomId()))
             return call.answer(JsonResponse::internalServerError("The room can no longer be read"));
-        }
-        if (!reading.m_earlierPages) {
-            const bool isForward = next.direction() == MessageFetchDirection::Next;
-            reading.m_earlierPages = std::make_shared<PagedJson>(isForward ? PagedJson::Order::Ascending
-                                                                           : PagedJson::Order::Descending);
-        }
-        keepPage(call, page, reading,
-                 [=](const ApiCall& call) { askForRest(call, next, nextPage, reading); });
+        if (messages.isEmpty())
+            return answer(call);
+
+        const TextMessagesInRoomRequest next = requestForRest(request, messages);
+        call.addPage(json, size, toJson, [=](const ApiCall& call) {
+            if (next.maxTextMessagesLimit() == 0)
+                return answer(call);
+            // A room can have gigabytes, so others have their turn between two large pages.
+            call.leavePlace();
+            call.runWithPlaceFor(size, [=](const ApiCall& call) { readOn(call, next, thread, json); });
+        });
     };
-    call.ask<TextMessagesInRoomResponse>(next, onNextPage);
+    call.ask<TextMessagesInRoomResponse>(request, onPage);
 }
 
-void askForMessages(const ApiCall& call, qint64 roomId, qint64 parentMessageId, Thread thread)
+void answerMessages(const ApiCall& call, qint64 roomId, qint64 parentMessageId, Thread thread)
 {
     const TextMessagesInRoomRequest request = pageRequest(roomId, parentMessageId, call.request().query());
-    call.ask<TextMessagesInRoomResponse>(request, [=](const ApiCall& call, const auto& page) {
-        askForRest(call, request, page, {thread, nullptr});
-    });
+    const bool isForward = request.direction() == MessageFetchDirection::Next;
+    const auto order = isForward ? PagedJson::Order::Ascending : PagedJson::Order::Descending;
+    readOn(call, request, thread,
+           std::make_shared<PagedJson>(order, call.context()->server()->spoolMemory()));
 }
 
 void answerPushPayload(const ApiCall& call, const TextMessagesResponse& response)
@@ -163,7 +134,7 @@ void answerPushPayload(const ApiCall& call, const TextMessagesResponse& response
 
 void getTextMessages(const ApiCall& call, qint64 roomId)
 {
-    askForMessages(call, roomId, call.request().query().value("parent", "0").toLongLong(), Thread::Main);
+    answerMessages(call, roomId, call.request().query().value("parent", "0").toLongLong(), Thread::Main);
 }
 
 // A message that does not exist is in room 0, which the gate refuses like any room of others.
@@ -171,7 +142,7 @@ void getComments(const ApiCall& call, qint64 parentMessageId)
 {
     const TextMessage parent =
         call.engine()->textMessageEngine()->findTextMessageByTextMessageId(parentMessageId);
-    askForMessages(call, parent.m_roomId, parentMessageId, Thread::Discussion);
+    answerMessages(call, parent.m_roomId, parentMessageId, Thread::Discussion);
 }
 
 void getPushPayload(const ApiCall& call, qint64 messageId)

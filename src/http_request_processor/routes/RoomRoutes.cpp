@@ -19,9 +19,8 @@ namespace {
 constexpr qsizetype UsualSizeOfUser = 250;
 constexpr qsizetype UsualSizeOfRoom = 330;
 
-LongWork<> answerUsers(ApiCall call, UsersToRoomsChartResponse response)
+LongWork<> answerUsers(ApiCall call, FlatSet<qint64> userIds)
 {
-    const FlatSet<qint64> userIds = response.chart().m_userIdToLastModifiedPairs.entityIds();
     QList<User> users;
     for (const qint64 userId : userIds) {
         if (const User user = call.engine()->userEngine()->findUserByUserId(userId); !user.isNull())
@@ -134,14 +133,22 @@ void findOrCreatePrivateRoom(const ApiCall& call, qint64 userId)
 void getUsers(const ApiCall& call)
 {
     // Without a checksum, so that the whole of it comes.
-    call.ask<UsersToRoomsChartResponse>(
-        UsersToRoomsChartRequest(Request::nextRequestId(), QByteArray()),
-        [](const ApiCall& call, const auto& response) { call.runInSlices(answerUsers(call, response)); });
+    const auto answer = [](const ApiCall& call, const UsersToRoomsChartResponse& response) {
+        const FlatSet<qint64> userIds = response.chart().m_userIdToLastModifiedPairs.entityIds();
+        call.runWithPlaceFor(userIds.size() * UsualSizeOfUser, [userIds](const ApiCall& call) {
+            call.runInSlices(answerUsers(call, userIds));
+        });
+    };
+    call.ask<UsersToRoomsChartResponse>(UsersToRoomsChartRequest(Request::nextRequestId(), QByteArray()),
+                                        answer);
 }
 
 void getRooms(const ApiCall& call)
 {
-    call.runInSlices(answerRooms(call));
+    const FlatSet<qint64> roomIds =
+        call.engine()->userToRoomRelationEngine()->roomIdsByUserId(call.requesterUserId());
+    call.runWithPlaceFor(roomIds.size() * UsualSizeOfRoom,
+                         [](const ApiCall& call) { call.runInSlices(answerRooms(call)); });
 }
 
 void postRooms(const ApiCall& call)

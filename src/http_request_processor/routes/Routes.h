@@ -1,5 +1,6 @@
 // What the routes do, family by family. Each has to answer its call, now or in a later step. The number is
-// the one in the path; which path leads where stands in api/RouteTable.cpp.
+// the one in the path; which path leads where stands in api/RouteTable.cpp. What judges a call answers only
+// those that would be refused whatever their body says; the others come before the gate again with that.
 #pragma once
 
 #include "http_request_processor/api/ApiCall.h"
@@ -33,12 +34,17 @@ void getPushPayload(const ApiCall& call, qint64 messageId);
 void postTextMessageToRoom(const ApiCall& call, qint64 roomId);
 void postTextMessageToUser(const ApiCall& call, qint64 userId);
 void postComment(const ApiCall& call, qint64 parentMessageId);
+void judgeTextMessageToRoom(const ApiCall& call, qint64 roomId);
+void judgeTextMessageToUser(const ApiCall& call, qint64 userId);
+void judgeComment(const ApiCall& call, qint64 parentMessageId);
 void postReadMark(const ApiCall& call, qint64 messageId);
 void deleteTextMessage(const ApiCall& call, qint64 messageId);
 
 // UploadRoutes.cpp
 void shareFiles(const ApiCall& call);
 void attachFiles(const ApiCall& call, qint64 messageId);
+void judgeSharing(const ApiCall& call);
+void judgeAttaching(const ApiCall& call, qint64 messageId);
 
 // AttachmentRoutes.cpp
 void getAttachment(const ApiCall& call, qint64 attachmentId);

@@ -9,32 +9,58 @@
 #include "http_server_core/HttpRequest.h"
 
 namespace routes {
+namespace {
+
+void inPrivateRoomWith(qint64 userId, const ApiCall& call, void (*then)(const ApiCall&, qint64 roomId))
+{
+    const Room room = call.engine()->roomEngine()->findPrivateRoomByUserIds(call.requesterUserId(), userId);
+    if (room.isNull())
+        return call.answer(JsonResponse::badRequest("Private Room not found"));
+    then(call, room.m_roomId);
+}
+
+// A message that does not exist is in room 0, which the gate refuses like any room of others.
+qint64 roomIdOf(const ApiCall& call, qint64 messageId)
+{
+    return call.engine()->textMessageEngine()->findTextMessageByTextMessageId(messageId).m_roomId;
+}
+
+} // namespace
+
+void judgeTextMessageToRoom(const ApiCall& call, qint64 roomId)
+{
+    call.judge(plainMessage(roomId, AnyText));
+}
 
 void postTextMessageToRoom(const ApiCall& call, qint64 roomId)
 {
     const auto post = [roomId](const ApiCall& call, const QString& text) {
         call.askAndAcknowledge(plainMessage(roomId, text));
     };
-    JsonBody::readMessageText(call, call.request().body()->data(), post);
+    JsonBody::readMessageText(call, call.request().body()->bytes(), post);
+}
+
+void judgeTextMessageToUser(const ApiCall& call, qint64 userId)
+{
+    inPrivateRoomWith(userId, call, judgeTextMessageToRoom);
 }
 
 void postTextMessageToUser(const ApiCall& call, qint64 userId)
 {
-    const Room room = call.engine()->roomEngine()->findPrivateRoomByUserIds(call.requesterUserId(), userId);
-    if (room.isNull())
-        return call.answer(JsonResponse::badRequest("Private Room not found"));
-    postTextMessageToRoom(call, room.m_roomId);
+    inPrivateRoomWith(userId, call, postTextMessageToRoom);
 }
 
-// A message that does not exist is in room 0, which the gate refuses like any room of others.
+void judgeComment(const ApiCall& call, qint64 parentMessageId)
+{
+    call.judge(plainMessage(roomIdOf(call, parentMessageId), AnyText, parentMessageId));
+}
+
 void postComment(const ApiCall& call, qint64 parentMessageId)
 {
     const auto post = [parentMessageId](const ApiCall& call, const QString& text) {
-        const TextMessage parent =
-            call.engine()->textMessageEngine()->findTextMessageByTextMessageId(parentMessageId);
-        call.askAndAcknowledge(plainMessage(parent.m_roomId, text, parentMessageId));
+        call.askAndAcknowledge(plainMessage(roomIdOf(call, parentMessageId), text, parentMessageId));
     };
-    JsonBody::readMessageText(call, call.request().body()->data(), post);
+    JsonBody::readMessageText(call, call.request().body()->bytes(), post);
 }
 
 // Without a time of its own the mark gets the present one.

@@ -69,7 +69,8 @@ void store(const ApiCall& call, const AttachmentInfo& file, ImportSource use, qi
     attachment.m_fileChecksum = file.m_fileChecksum;
     attachment.m_lastModifiedUtcMillis = TimeUtil::timeOfNextChange(attachment.m_lastModifiedUtcMillis);
     attachments->updateAttachment(attachment);
-    call.attachmentFiles()->importAttachment(attachmentId, file.m_path, call.context(), onImported, use);
+    call.attachmentFiles()->importAttachment(attachmentId, file.m_part->m_data.path(), call.context(),
+                                             onImported, use);
 }
 
 void attachEach(const ApiCall& call, Target target, const QList<AttachmentInfo>& files, qsizetype index,
@@ -89,22 +90,24 @@ void attachEach(const ApiCall& call, Target target, const QList<AttachmentInfo>&
     });
 }
 
-void shareInEach(const ApiCall& call, const QList<qint64>& roomIds, const QString& text,
-                 const QList<AttachmentInfo>& files)
+// The text is read anew for each room. All the files of one may take minutes, and so long a large text would
+// take up memory and a place.
+void shareInEach(const ApiCall& call, const QList<qint64>& roomIds, const QList<AttachmentInfo>& files)
 {
     if (roomIds.isEmpty())
         return acknowledge(call);
 
     const qint64 roomId = roomIds.first();
-    const auto shareInTheRest = [=](const ApiCall& call) {
-        shareInEach(call, roomIds.sliced(1), text, files);
-    };
+    const auto shareInTheRest = [=](const ApiCall& call) { shareInEach(call, roomIds.sliced(1), files); };
     const ImportSource use = roomIds.size() == 1 ? ImportSource::Spent : ImportSource::NeededAgain;
     const auto attach = [=](const ApiCall& call, const CreateTextMessageResponse& response) {
+        call.leavePlace();
         const Target target = {roomId, response.createdTextMessageId(), use};
         call.runLater([=](const ApiCall& call) { attachEach(call, target, files, 0, shareInTheRest); });
     };
-    call.ask<CreateTextMessageResponse>(plainMessage(roomId, text), attach);
+    UploadForm::readText(call, [=](const ApiCall& call, const QString& text) {
+        call.ask<CreateTextMessageResponse>(plainMessage(roomId, text), attach);
+    });
 }
 
 // What is no number is passed over, and a room that is named twice gets two messages.
@@ -123,19 +126,32 @@ QList<qint64> roomIdsFrom(const HttpRequest& request)
 
 } // namespace
 
-void shareFiles(const ApiCall& call)
+// The rooms before the one that refuses are served.
+void judgeSharing(const ApiCall& call)
 {
     const QList<qint64> roomIds = roomIdsFrom(call.request());
     if (roomIds.isEmpty())
         return call.answer(JsonResponse::badRequest("Room ID required"));
     if (roomIds.size() > MaxRoomCount)
         return call.answer(JsonResponse::badRequest("Too many room IDs"));
+    call.judge(plainMessage(roomIds.first(), AnyText));
+}
 
-    UploadForm::readText(call, [roomIds](const ApiCall& call, const QString& text) {
-        UploadForm::readFiles(call, [=](const ApiCall& call, const QList<AttachmentInfo>& files) {
-            shareInEach(call, roomIds, text, files);
-        });
+void shareFiles(const ApiCall& call)
+{
+    const QList<qint64> roomIds = roomIdsFrom(call.request());
+    UploadForm::readFiles(call, [roomIds](const ApiCall& call, const QList<AttachmentInfo>& files) {
+        shareInEach(call, roomIds, files);
     });
+}
+
+// Whether an unknown message is the first mistake depends on the form.
+void judgeAttaching(const ApiCall& call, qint64 messageId)
+{
+    const TextMessage message = call.engine()->textMessageEngine()->findTextMessageByTextMessageId(messageId);
+    if (!message.isNull())
+        call.judge(
+            CreateAttachmentRequest(Request::nextRequestId(), message.m_roomId, messageId, QString(), 0));
 }
 
 void attachFiles(const ApiCall& call, qint64 messageId)

@@ -25,10 +25,10 @@ bool isLengthAmbiguous(const HttpHeaders& headers)
 } // namespace
 
 HttpRequestStreamReader::HttpRequestStreamReader(QTcpSocket* socket, const HttpLimits& limits,
-                                                 BodyMemory* bodyMemory)
+                                                 std::shared_ptr<SpoolMemory> memory)
     : m_socket(socket),
       m_limits(limits),
-      m_bodyMemory(bodyMemory)
+      m_memory(std::move(memory))
 {
 }
 
@@ -74,7 +74,7 @@ Progress HttpRequestStreamReader::readHeaders()
 
     HeaderBlockReader block = std::exchange(m_headerReader, {});
     m_request = std::make_unique<HttpRequest>(m_socket, m_method, std::exchange(m_target, {}),
-                                              block.takeHeaders(), m_bodyMemory);
+                                              block.takeHeaders(), m_memory);
     m_body = m_request->body();
     if (block.hasIrregularLine() || isLengthAmbiguous(m_request->headers()))
         m_isFramingDoubtful = true;
@@ -99,7 +99,7 @@ bool HttpRequestStreamReader::chooseBody(const HttpHeaders& headers)
         return true;
     if (headers.isMultipart()) {
         m_multipartReader =
-            std::make_unique<MultipartReader>(headers.multipartBoundary(), m_limits, &m_body->m_memory);
+            std::make_unique<MultipartReader>(headers.multipartBoundary(), m_limits, m_body->m_memory);
         return true;
     }
     // Many libraries send a type with every request, also where there is no body.
@@ -118,7 +118,7 @@ Progress HttpRequestStreamReader::readBody()
     const qint64 bytesToCome = m_contentLength < 0 ? MultipartReader::NothingAnnounced
                                                    : m_contentLength - m_bodyBytesRead - sizeBefore;
     const Progress progress =
-        m_multipartReader ? m_multipartReader->read(&m_received, bytesToCome) : readBodyIntoMemory();
+        m_multipartReader ? m_multipartReader->read(&m_received, bytesToCome) : readPlainBody();
     m_bodyBytesRead += sizeBefore - m_received.view().size();
     if (m_contentLength != -1 && m_bodyBytesRead > m_contentLength)
         m_isFramingDoubtful = true;
@@ -159,18 +159,15 @@ Progress HttpRequestStreamReader::discardBody()
     return Progress::Complete;
 }
 
-Progress HttpRequestStreamReader::readBodyIntoMemory()
+Progress HttpRequestStreamReader::readPlainBody()
 {
     const qint64 missing = m_expectedBodySize - m_bodyBytesRead;
     const QByteArrayView bytes = m_received.take(std::min<qint64>(missing, m_received.view().size()));
-    if (!m_body->m_memory.grow(bytes.size()))
+    const bool isLast = bytes.size() == missing;
+    m_body->m_hasFoundNoSpace = !m_body->m_bytes->append(bytes) || (isLast && !m_body->m_bytes->finish());
+    if (m_body->m_hasFoundNoSpace)
         return Progress::Failed;
-
-    // Grown by resize, a large array is remapped; append would copy it, and hold up everybody meanwhile.
-    QByteArray& data = m_body->m_data;
-    data.resize(data.size() + bytes.size());
-    std::ranges::copy(bytes, data.end() - bytes.size());
-    return bytes.size() == missing ? Progress::Complete : Progress::Incomplete;
+    return isLast ? Progress::Complete : Progress::Incomplete;
 }
 
 } // namespace http_server_core_impl

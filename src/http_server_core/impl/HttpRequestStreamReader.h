@@ -18,7 +18,8 @@ class HttpRequestStreamReader
 {
 public:
     // The socket is only passed on to the requests.
-    HttpRequestStreamReader(QTcpSocket* socket, const HttpLimits& limits, BodyMemory* bodyMemory);
+    HttpRequestStreamReader(QTcpSocket* socket, const HttpLimits& limits,
+                            std::shared_ptr<SpoolMemory> memory);
 
     void append(const QByteArray& bytes) { m_received.append(bytes); }
 
@@ -56,12 +57,12 @@ private:
     Progress readRequestLine();
     Progress readHeaders();
     [[nodiscard]] bool chooseBody(const HttpHeaders& headers);
-    Progress readBodyIntoMemory();
+    Progress readPlainBody();
     void finishBody();
 
     QTcpSocket* const m_socket;
     const HttpLimits m_limits;
-    BodyMemory* const m_bodyMemory;
+    const std::shared_ptr<SpoolMemory> m_memory;
     ReceivedBytes m_received;
 
     Stage m_stage = Stage::RequestLine;
@@ -75,7 +76,7 @@ private:
     std::unique_ptr<HttpRequest> m_request;
     HttpRequestBody* m_body = nullptr;
     qint64 m_contentLength = -1;
-    qint64 m_expectedBodySize = 0; // of one that is read into memory
+    qint64 m_expectedBodySize = 0; // of one that is no form
     qint64 m_bodyBytesRead = 0;
     std::unique_ptr<MultipartReader> m_multipartReader;
 };

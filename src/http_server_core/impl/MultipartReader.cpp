@@ -10,7 +10,10 @@ namespace http_server_core_impl {
 
 namespace {
 
-constexpr qint64 BytesBetweenDiskChecks = 1 << 20;
+constexpr qint64 MaxPartSizeInMemory = 16 << 10;
+
+// A form has some dozens at most, unless it is meant to cost much.
+constexpr qsizetype PartsPerTurn = 20;
 
 qint64 memoryTakenBy(const HttpHeaders& headers)
 {
@@ -30,22 +33,28 @@ bool mayBeginWith(QByteArrayView bytes, QByteArrayView delimiter)
 } // namespace
 
 MultipartReader::MultipartReader(const QByteArray& boundary, const HttpLimits& limits,
-                                 BodyMemoryShare* memory)
+                                 std::shared_ptr<SpoolMemoryShare> memory)
     : m_separator("\r\n--" + boundary + "\r\n"),
       m_closingDelimiter("\r\n--" + boundary + "--\r\n"),
       m_limits(limits),
-      m_memory(memory)
+      m_memory(std::move(memory))
 {
 }
 
 Progress MultipartReader::read(ReceivedBytes* received, qint64 bytesToCome)
 {
     // Before "100 Continue", so that nobody sends in vain.
-    if (m_stage == Stage::FirstDelimiter && !hasSpaceFor(received->view().size() + bytesToCome))
-        return Progress::Failed;
+    if (m_stage == Stage::FirstDelimiter) {
+        m_hasFoundNoSpace = !hasDiskSpaceFor(received->view().size() + bytesToCome, QDir::tempPath());
+        if (m_hasFoundNoSpace)
+            return Progress::Failed;
+    }
 
+    const qsizetype endOfTurn = m_parts.size() + PartsPerTurn;
     Progress progress = Progress::Complete;
     while (progress == Progress::Complete && m_stage != Stage::End) {
+        if (m_parts.size() == endOfTurn)
+            return Progress::Paused;
         if (m_stage == Stage::FirstDelimiter)
             progress = readFirstDelimiter(received);
         else
@@ -72,10 +81,9 @@ Progress MultipartReader::readHeaders(ReceivedBytes* received)
     const HttpHeaders headers = std::exchange(m_headerReader, {}).takeHeaders();
     if (m_parts.size() >= m_limits.m_maxPartCount || !m_memory->grow(memoryTakenBy(headers)))
         return Progress::Failed;
-    m_part = SpooledPart::create(headers);
-    m_hasFoundNoSpace = !m_part;
+    m_part.reset(new HttpPart{headers, SpooledBytes(m_memory, MaxPartSizeInMemory)});
     m_stage = Stage::Data;
-    return m_part ? Progress::Complete : Progress::Failed;
+    return Progress::Complete;
 }
 
 Progress MultipartReader::readData(ReceivedBytes* received, qint64 bytesToCome)
@@ -94,7 +102,8 @@ Progress MultipartReader::readData(ReceivedBytes* received, qint64 bytesToCome)
     qsizetype end = bytes.indexOf('\r');
     while (end >= 0 && !mayBeDelimiter(bytes.sliced(end)))
         end = bytes.indexOf('\r', end + 1);
-    if (!spool(received->take(end < 0 ? bytes.size() : end)))
+    m_hasFoundNoSpace = !m_part->m_data.append(received->take(end < 0 ? bytes.size() : end));
+    if (m_hasFoundNoSpace)
         return Progress::Failed;
 
     const QByteArrayView rest = received->view();
@@ -104,30 +113,12 @@ Progress MultipartReader::readData(ReceivedBytes* received, qint64 bytesToCome)
     if (!rest.startsWith(delimiter))
         return Progress::Incomplete;
     received->take(delimiter.size());
-    m_hasFoundNoSpace = !m_part->finish();
+    m_hasFoundNoSpace = !m_part->m_data.finish();
     if (m_hasFoundNoSpace)
         return Progress::Failed;
     m_parts.append(std::move(m_part));
     m_stage = delimiter == QByteArrayView(m_separator) ? Stage::Headers : Stage::End;
     return Progress::Complete;
-}
-
-bool MultipartReader::spool(QByteArrayView bytes)
-{
-    m_bytesSinceDiskCheck += bytes.size();
-    if (m_bytesSinceDiskCheck >= BytesBetweenDiskChecks) {
-        m_bytesSinceDiskCheck = 0;
-        if (!hasSpaceFor(0))
-            return false;
-    }
-    m_hasFoundNoSpace = !bytes.isEmpty() && !m_part->append(bytes);
-    return !m_hasFoundNoSpace;
-}
-
-bool MultipartReader::hasSpaceFor(qint64 bytesToCome)
-{
-    m_hasFoundNoSpace = !hasDiskSpaceFor(bytesToCome, QDir::tempPath());
-    return !m_hasFoundNoSpace;
 }
 
 } // namespace http_server_core_impl

@@ -1,10 +1,9 @@
-// Reads a multipart/form-data body, and spools each part into a temporary file as it arrives. There is no
-// preamble, and the body ends with the line of its closing delimiter.
+// Reads a multipart/form-data body. There is no preamble, and the body ends with the line of its closing
+// delimiter. Small parts stay in memory, since a file for each of a thousand would take long to make.
 #pragma once
 
-#include "http_server_core/impl/BodyMemory.h"
+#include "http_server_core/HttpRequestBody.h"
 #include "http_server_core/impl/HeaderBlockReader.h"
-#include "http_server_core/impl/SpooledPart.h"
 
 #include <limits>
 
@@ -15,8 +14,8 @@ class MultipartReader
 public:
     static constexpr qint64 NothingAnnounced = std::numeric_limits<qint64>::min();
 
-    // The headers of the parts are charged to the memory.
-    MultipartReader(const QByteArray& boundary, const HttpLimits& limits, BodyMemoryShare* memory);
+    MultipartReader(const QByteArray& boundary, const HttpLimits& limits,
+                    std::shared_ptr<SpoolMemoryShare> memory);
 
     // The bytes to come are those that the request has announced and that are not among the received ones.
     // Some clients leave out the last CR LF, and only this tells that the body has ended.
@@ -25,7 +24,7 @@ public:
     // Whether it failed for this reason.
     bool hasFoundNoSpace() const { return m_hasFoundNoSpace; }
 
-    const QList<std::shared_ptr<const SpooledPart>>& parts() const { return m_parts; }
+    const HttpRequestBody::Parts& parts() const { return m_parts; }
 
 private:
     enum class Stage { FirstDelimiter, Headers, Data, End };
@@ -33,19 +32,16 @@ private:
     Progress readFirstDelimiter(ReceivedBytes* received);
     Progress readHeaders(ReceivedBytes* received);
     Progress readData(ReceivedBytes* received, qint64 bytesToCome);
-    [[nodiscard]] bool spool(QByteArrayView bytes);
-    [[nodiscard]] bool hasSpaceFor(qint64 bytesToCome);
 
     const QByteArray m_separator;        // CR LF "--" boundary CR LF
     const QByteArray m_closingDelimiter; // CR LF "--" boundary "--" CR LF
     const HttpLimits m_limits;
-    BodyMemoryShare* const m_memory;
+    const std::shared_ptr<SpoolMemoryShare> m_memory;
 
     Stage m_stage = Stage::FirstDelimiter;
     HeaderBlockReader m_headerReader;
-    std::shared_ptr<SpooledPart> m_part;
-    QList<std::shared_ptr<const SpooledPart>> m_parts;
-    qint64 m_bytesSinceDiskCheck = 0;
+    std::shared_ptr<HttpPart> m_part;
+    HttpRequestBody::Parts m_parts;
     bool m_hasFoundNoSpace = false;
 };
 

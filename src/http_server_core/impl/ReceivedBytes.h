@@ -6,7 +6,12 @@
 namespace http_server_core_impl {
 
 // How far a reader has come with the bytes at hand. Nothing follows a failure.
-enum class Progress { Incomplete, Complete, Failed };
+enum class Progress {
+    Incomplete,
+    Paused, // he could go on, but has done so much that others should have their turn first
+    Complete,
+    Failed,
+};
 
 class ReceivedBytes
 {

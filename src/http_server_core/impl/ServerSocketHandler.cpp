@@ -17,7 +17,7 @@ ServerSocketHandler::ServerSocketHandler(HttpServer* server, QTcpSocket* socket,
     : QObject(parent),
       m_server(server),
       m_socket(socket),
-      m_reader(socket, server->m_limits, &server->m_bodyMemory),
+      m_reader(socket, server->m_limits, server->m_spoolMemory),
       m_writer(socket)
 {
     socket->setParent(this);
@@ -74,6 +74,7 @@ void ServerSocketHandler::readHead()
     case Progress::Failed:
         qCritical() << "HttpRequestStreamReader error occurred.";
         return close();
+    case Progress::Paused: // only a body takes more than one turn
     case Progress::Complete:
         m_state = State::Working;
         m_timeout.stop();
@@ -112,9 +113,21 @@ void ServerSocketHandler::receiveBody()
 
 void ServerSocketHandler::readBody()
 {
+    if (m_hasHadTurn)
+        return;
     const Progress progress = feed(&HttpRequestStreamReader::readBody);
     if (progress == Progress::Incomplete)
         return m_timeout.start(m_server->m_limits.m_stallTimeoutMs);
+    if (progress == Progress::Paused) {
+        m_timeout.stop();
+        m_hasHadTurn = true;
+        const auto goOn = [this] {
+            m_hasHadTurn = false;
+            onReadyRead();
+        };
+        QMetaObject::invokeMethod(this, goOn, Qt::QueuedConnection);
+        return;
+    }
 
     HttpRequestBody* body = m_context->request()->body();
     if (progress == Progress::Failed && !body->hasFoundNoSpace()) {

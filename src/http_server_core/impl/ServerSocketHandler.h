@@ -48,7 +48,8 @@ private:
     HttpResponseStreamWriter m_writer;
     std::unique_ptr<HttpRequestContext> m_context;
     State m_state = State::Pausing;
-    GreenTimer m_timeout; // runs whenever it is the client's turn
+    bool m_hasHadTurn = false; // with a body of which more can be read
+    GreenTimer m_timeout;      // runs whenever it is the client's turn
 };
 
 } // namespace http_server_core_impl

@@ -1,5 +1,5 @@
-// Places for work that anybody can ask for, and that takes a connection and a thread each. When all are
-// taken, the next wait in line. Only a client that has such work under way already is turned away then: it
+// Places for work that anybody can ask for, and that takes a thread or much memory each. When all are taken,
+// the next wait in line. Only a client that has such work under way already is turned away then: it
 // could ask for any number.
 //
 //     std::unique_ptr<Place> place = places->ask(connection);
@@ -46,8 +46,10 @@ class Place : public QObject
 public:
     ~Place() override;
 
+    bool isGiven() const { return m_isGiven; }
+
 signals:
-    // Once, and later than the construction.
+    // Once, and later than the construction, also if there was a free one.
     void given();
 
 private:

@@ -21,6 +21,9 @@ constexpr int MaxMessagesInBundle = 1000;
 // Few, since each may have megabytes, and those that no longer fit into the answer have been read in vain.
 constexpr int MessagesPerQuery = 4;
 
+// For a requester inside this process, who asks for the rest at once. He may be one of a hundred.
+constexpr qsizetype PageSizeWithoutFrame = 256 * 1024;
+
 // A request may name a million rooms.
 constexpr int MaxWarningsPerRequest = 100;
 
@@ -50,12 +53,13 @@ QList<TextMessage> messagesBefore(qint64 knownId, qint64 boundaryId, const Messa
 LongWork<HistoryPage> readPage(AnswerBudget* budget, RequestContext context, qint64 boundaryId, int limit,
                                MessagesBeyond messagesBeyond)
 {
+    const qsizetype usualSize = context.findRequesterConnection() ? budget->total() : PageSizeWithoutFrame;
     const qint64 firstBoundaryId = boundaryId;
     std::optional<qint64> firstId; // of those that have been read, on the page or not
     HistoryPage page(context.engine(), limit, budget);
     for (bool isCurrent = false; !isCurrent;) {
         isCurrent = true;
-        while (!page.isFull()) {
+        while (!page.isFull() && budget->taken() < usualSize) {
             const QList<TextMessage> next = messagesBeyond(boundaryId);
             if (!firstId && !next.isEmpty())
                 firstId = next.first().m_textMessageId;
