@@ -86,30 +86,34 @@ void MessageReceiver::receiveBytes()
 
 void MessageReceiver::decode(const DataFrame& frame, qint64 weight)
 {
-    if (MessageDecoder::isHeavy(frame))
+    if (MessageDecoder::isHeavy(weight))
         decodeAside(frame, weight);
+    else if (const MessageDecoder::Result message = MessageDecoder::decode(frame, weight))
+        onNetworkMessageCreated(*message, weight);
     else
-        onNetworkMessageCreated(MessageDecoder::decode(frame), weight);
+        decodeAside(frame, MessageDecoder::greatestWeightOf(frame));
 }
 
 void MessageReceiver::decodeAside(const DataFrame& frame, qint64 weight)
 {
     m_heavyFrameSize = frame.data().size();
     m_heavyFrame = new QFutureWatcher<MessageDecoder::Result>(this);
-    connect(m_heavyFrame, &QFutureWatcherBase::finished, this, [this, weight] {
+    connect(m_heavyFrame, &QFutureWatcherBase::finished, this, [this, frame, weight] {
         const MessageDecoder::Result message = m_heavyFrame->result();
-        m_heavyFrameSize = 0;
-        m_heavyMessageWeight = message ? weight : 0;
-        giveUpOnGreedyStranger();
-        onNetworkMessageCreated(message, weight);
         std::exchange(m_heavyFrame, nullptr)->deleteLater();
+        if (!message)
+            return decodeAside(frame, MessageDecoder::greatestWeightOf(frame));
+        m_heavyFrameSize = 0;
+        m_heavyMessageWeight = *message ? weight : 0;
+        giveUpOnGreedyStranger();
+        onNetworkMessageCreated(*message, weight);
         emit turnNeeded();
     });
     const auto priority = m_strangerShare ? MessageDecoder::Stranger : MessageDecoder::LoggedIn;
-    m_heavyFrame->setFuture(m_decoder->decodeAside(frame, priority, m_logBudget));
+    m_heavyFrame->setFuture(m_decoder->decodeAside(frame, weight, priority, m_logBudget));
 }
 
-void MessageReceiver::onNetworkMessageCreated(const MessageDecoder::Result& message, qint64 weight)
+void MessageReceiver::onNetworkMessageCreated(const MessageDecoder::Message& message, qint64 weight)
 {
     if (!message || m_isDisconnectReported)
         return;

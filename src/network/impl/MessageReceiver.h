@@ -57,7 +57,7 @@ private:
     void receiveBytes();
     void decode(const DataFrame& frame, qint64 weight);
     void decodeAside(const DataFrame& frame, qint64 weight);
-    void onNetworkMessageCreated(const MessageDecoder::Result& message, qint64 weight);
+    void onNetworkMessageCreated(const MessageDecoder::Message& message, qint64 weight);
     void onMessageTakenByMainThread(qint64 weight);
 
     QSslSocket* const m_socket;
