@@ -41,8 +41,8 @@ QString TcpSocketWorkerStats::toStringForLog() const
 }
 
 TcpSocketWorker::TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, TcpSocketWorkerThread* thread,
-                                 MessageDecoder* decoder, MessageEncoder* encoder,
-                                 StrangerMemory* strangerMemory, const TcpConnectionTimeouts& timeouts)
+                                 MessageDecoder* decoder, MessageEncoder* encoder, ConnectionMemory* memory,
+                                 const TcpConnectionTimeouts& timeouts)
     : m_socket(socket),
       m_thread(thread),
       m_endingTimeoutMs(timeouts.endingMs),
@@ -54,8 +54,7 @@ TcpSocketWorker::TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, 
                                                    onLaneTakesBreak(connection);
                                            })),
       m_sender(socket, m_lane.get(), encoder, m_logBudget, /*standstillTimeoutMs=*/timeouts.pingMs, this),
-      m_receiver(socket, connection, thread->mailbox(), m_lane.get(), &m_sender, decoder, strangerMemory,
-                 m_logBudget, this)
+      m_receiver(socket, connection, thread, m_lane.get(), &m_sender, decoder, memory, m_logBudget, this)
 {
     m_socket->setParent(this);
     m_silenceTimer.setSingleShot(true);

@@ -45,7 +45,7 @@ class TcpSocketWorker : public QObject
 public:
     // The public functions are for the main thread. This one takes the socket and moves to the given thread.
     TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, TcpSocketWorkerThread* thread,
-                    MessageDecoder* decoder, MessageEncoder* encoder, StrangerMemory* strangerMemory,
+                    MessageDecoder* decoder, MessageEncoder* encoder, ConnectionMemory* memory,
                     const TcpConnectionTimeouts& timeouts);
     ~TcpSocketWorker() override;
 
