@@ -1,5 +1,5 @@
 // Whatever the bytes: a few short log lines at most, and a message that was read can be printed, cloned,
-// written and read again.
+// written and read again. Within a limit the same is read, or nothing.
 #include "client_server_protocol/NetworkMessage.h"
 #include "Fuzz.h"
 #include "common/ReadBudget.h"
@@ -30,6 +30,8 @@ void fuzz(const QByteArray& bytes)
 {
     const auto message = readCountingLogLines(bytes);
     require(message || logLines > 0);
+    const auto within = NetworkMessage::createWithin(/*maxInflatedSize=*/100, bytes);
+    require(!within || bool(*within) == bool(message));
     if (!message)
         return;
     require(!message->isNull() && message->toString().startsWith(message->type().name()));

@@ -10,15 +10,28 @@ namespace client_server_protocol {
 
 std::unique_ptr<NetworkMessage> NetworkMessage::createFromByteArray(const QByteArray& bytes)
 {
-    const std::optional<byte_form::Content> content = byte_form::read(bytes);
+    return *createWithin(MaxInflatedSize, bytes);
+}
+
+std::optional<std::unique_ptr<NetworkMessage>> NetworkMessage::createWithin(qsizetype maxInflatedSize,
+                                                                            const QByteArray& bytes)
+{
+    const std::optional<byte_form::Content> content = byte_form::read(bytes, maxInflatedSize);
     if (!content)
         return nullptr;
+    if (!content->payload && maxInflatedSize < MaxInflatedSize)
+        return std::nullopt;
     ArgList args;
-    if (!ArgList::fromByteArray(content->payload, &args)) {
+    if (!ArgList::fromByteArray(content->payload.value_or(QByteArray()), &args)) {
         qCritical() << "Cannot create args";
         return nullptr;
     }
     return createFromArgs(content->type, args);
+}
+
+qsizetype NetworkMessage::announcedSize(const QByteArray& bytes)
+{
+    return byte_form::announcedSize(bytes);
 }
 
 QByteArray NetworkMessage::toByteArray(Compression compression) const

@@ -11,6 +11,7 @@
 #include "client_server_protocol/NetworkMessageType.h"
 
 #include <memory>
+#include <optional>
 
 class ArgList;
 class ArgReader;
@@ -41,6 +42,15 @@ public:
     // nullptr, never a null message.
     static std::unique_ptr<NetworkMessage> createFromByteArray(const QByteArray& bytes);
     static std::unique_ptr<NetworkMessage> createFromArgs(NetworkMessageType type, const ArgList& args);
+
+    // How long the bytes say that they are when unpacked. Some clients take this for a hint, so it need not
+    // be true.
+    static qsizetype announcedSize(const QByteArray& bytes);
+
+    // Like createFromByteArray, but gives nothing for what unpacks to more than so many bytes. To the limit
+    // above everything is read.
+    static std::optional<std::unique_ptr<NetworkMessage>> createWithin(qsizetype maxInflatedSize,
+                                                                       const QByteArray& bytes);
 
     // The answer to a request that is refused before a handler sees it: its response, if that has an item for
     // the error. For others, and for some old requests, nullptr: their senders expect a ServerErrorEvent.

@@ -68,6 +68,10 @@ public:
     // None of this client's messages is delivered while the result lives, which may outlive the connection.
     [[nodiscard]] std::shared_ptr<void> holdBackMessages();
 
+    // What the large request that is being delivered holds of the memory for all of them. Whoever answers it
+    // keeps a copy until then. Null for a small one.
+    const std::shared_ptr<void>& requestRoom() const { return m_requestRoom; }
+
 signals:
     void userSessionIdSet(TcpConnection* connection);
 
@@ -78,6 +82,7 @@ signals:
     void isAboutToBeDestroyed(TcpConnection* connection);
 
 private:
+    friend class MessageReceiver;
     friend class TcpConnectionList;
     friend class TcpConnectionPool;
     friend class TcpSocketWorker;
@@ -94,5 +99,6 @@ private:
     bool m_readsCompressed = false;
     QByteArray m_userSessionId;
     bool m_hasClientLeft = false;
+    std::shared_ptr<void> m_requestRoom;
     TcpSocketWorker* m_socketWorker = nullptr;
 };

@@ -1,5 +1,6 @@
 #include "network/TcpConnectionPool.h"
 
+#include "network/impl/ConnectionMemory.h"
 #include "network/impl/MessageEncoder.h"
 #include "network/impl/TcpSocketWorker.h"
 #include "network/impl/TcpSocketWorkerThreadPool.h"
@@ -10,7 +11,7 @@ TcpConnectionPool::TcpConnectionPool(CommitQueue* commitQueue, LongWorkScheduler
     : QObject(parent),
       m_commitQueue(commitQueue),
       m_turns(turns),
-      m_strangerMemory(std::make_unique<StrangerMemory>()),
+      m_memory(std::make_unique<ConnectionMemory>()),
       m_decoder(std::make_unique<MessageDecoder>()),
       m_encoder(std::make_unique<MessageEncoder>()),
       m_threads(std::make_unique<TcpSocketWorkerThreadPool>("TcpSocketWorkerThread"))
@@ -22,6 +23,10 @@ TcpConnectionPool::~TcpConnectionPool()
     // Not left to QObject, which would delete them when their threads have gone.
     blockSignals(true);
     qDeleteAll(m_connectionsByConnectionId.values());
+
+    // Their threads go one after another, and answers may be given back even later.
+    m_memory->m_arrivingRequests.close();
+    m_memory->m_requestsInWork.close();
 }
 
 void TcpConnectionPool::createConnection(QSslSocket* socket)
@@ -29,7 +34,7 @@ void TcpConnectionPool::createConnection(QSslSocket* socket)
     auto* connection = new TcpConnection(socket->peerAddress(), this);
     connection->m_socketWorker =
         new TcpSocketWorker(socket, connection, m_threads->nextThread(), m_turns, m_decoder.get(),
-                            m_encoder.get(), m_strangerMemory.get(), m_timeouts);
+                            m_encoder.get(), m_memory.get(), m_timeouts);
     m_connectionsByConnectionId.insert(connection->connectionId(), connection);
 
     connect(connection, &TcpConnection::networkMessage, this, &TcpConnectionPool::networkMessage);
@@ -42,7 +47,13 @@ void TcpConnectionPool::createConnection(QSslSocket* socket)
 
 void TcpConnectionPool::setStrangerMemoryLimit(qint64 byteCount)
 {
-    m_strangerMemory->setLimit(byteCount);
+    m_memory->m_strangers.setLimit(byteCount);
+}
+
+void TcpConnectionPool::setRequestMemoryLimit(qint64 byteCount)
+{
+    m_memory->m_arrivingRequests.setLimit(byteCount);
+    m_memory->m_requestsInWork.setLimit(byteCount);
 }
 
 TcpConnection* TcpConnectionPool::findConnectionByConnectionId(const QByteArray& connectionId) const

@@ -9,10 +9,10 @@
 #include <QHash>
 
 class CommitQueue;
+struct ConnectionMemory;
 class MessageDecoder;
 class MessageEncoder;
 class QSslSocket;
-class StrangerMemory;
 class TcpSocketWorkerThreadPool;
 
 struct TcpConnectionTimeouts
@@ -41,6 +41,10 @@ public:
 
     // What all connections without a session may hold together. One that asks for more is cut off.
     void setStrangerMemoryLimit(qint64 byteCount);
+
+    // What the large requests of all others may hold together while they arrive, and again until they are
+    // answered. Who finds no room waits.
+    void setRequestMemoryLimit(qint64 byteCount);
 
     // Nullptr if it has gone.
     TcpConnection* findConnectionByConnectionId(const QByteArray& connectionId) const;
@@ -73,7 +77,7 @@ private:
     TcpConnectionTimeouts m_timeouts;
 
     // In this order: the worker threads use the first three until they end.
-    std::unique_ptr<StrangerMemory> m_strangerMemory;
+    std::unique_ptr<ConnectionMemory> m_memory;
     std::unique_ptr<MessageDecoder> m_decoder;
     std::unique_ptr<MessageEncoder> m_encoder;
     std::unique_ptr<TcpSocketWorkerThreadPool> m_threads;

@@ -4,6 +4,7 @@
 #include "network/impl/OpenSslCertificateGenerator.h"
 #include "network/impl/TcpSocketProtocolResolver.h"
 #include "network/impl/TcpSocketWorkerThreadPool.h"
+#include "network/impl/TlsRecordLimit.h"
 
 #include <QTimer>
 
@@ -49,6 +50,7 @@ TcpListener::TcpListener(const HostPort& hostPort, const SslCertificate& certifi
     : m_sslConfiguration(serverConfiguration(certificate)),
       m_openFileLimit(NetworkUtil::raiseOpenFileLimit())
 {
+    TlsRecordLimit::install();
     qDebug().noquote() << "Preparing TcpListener, address: " + hostPort.toHostPortString() + "...";
 
     const QHostAddress address = NetworkUtil::listenAddress(hostPort.m_host);

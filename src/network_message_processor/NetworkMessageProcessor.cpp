@@ -25,18 +25,29 @@ const Request* asRequest(const NetworkMessage& message)
     return message.isRequest() ? static_cast<const Request*>(&message) : nullptr;
 }
 
+// An answer can be ten times as large as its request. So both share the room of the request until the answer
+// is encoded.
+std::shared_ptr<const Response> withRoom(const std::shared_ptr<const Response>& response,
+                                         const std::shared_ptr<void>& room)
+{
+    if (!room)
+        return response;
+    return {response.get(), [response, room](const Response*) {}};
+}
+
 ResultReceiver sendingTo(TcpConnection* connection)
 {
-    return [connection = QPointer(connection)](const RequestResult& result) {
-        if (!connection)
-            return;
-        const Response* response = result.m_response.get();
-        if (!response)
-            return connection->sendToClient(ServerErrorEvent(result.m_errorText));
-        if (response->error().hasError() && !response->hasErrorItem())
-            connection->sendToClient(ServerErrorEvent(response->error().errorText()));
-        connection->sendToClient(OutgoingMessage(result.m_response));
-    };
+    return
+        [connection = QPointer(connection), room = connection->requestRoom()](const RequestResult& result) {
+            if (!connection)
+                return;
+            const Response* response = result.m_response.get();
+            if (!response)
+                return connection->sendToClient(ServerErrorEvent(result.m_errorText));
+            if (response->error().hasError() && !response->hasErrorItem())
+                connection->sendToClient(ServerErrorEvent(response->error().errorText()));
+            connection->sendToClient(OutgoingMessage(withRoom(result.m_response, room)));
+        };
 }
 
 void handle(const HandlerRow& row, const NetworkMessage& message, const RequestContext& context,

@@ -81,6 +81,18 @@ TEST(ByteForm, inflatesTo64MiBAndNoFurther)
     }
 }
 
+TEST(ByteForm, isReadOnlyWithinTheLimitOfTheCaller)
+{
+    const QByteArray compressed = eventWithPayloadOf(10'000).toByteArray(Compression::Allowed);
+    EXPECT_EQ(NetworkMessage::announcedSize(compressed), 10'000);
+    for (const quint32 announced : {0u, 10'000u, 20'000u}) {
+        const QByteArray bytes = announcing(announced, compressed);
+        EXPECT_FALSE(NetworkMessage::createWithin(9'999, bytes));
+        EXPECT_TRUE(NetworkMessage::createWithin(10'000, bytes).value());
+    }
+    EXPECT_EQ(NetworkMessage::createWithin(10'000, hex("45")), nullptr);
+}
+
 TEST(ByteForm, takesWhatDoesNotInflateForAnEmptyList)
 {
     LogCapture log;

@@ -3,6 +3,7 @@
 #include "client_server_protocol/messages/Diagnostics.h"
 #include "client_server_protocol/messages/ScreenSharing.h"
 #include "common/LogBudget.h"
+#include "common/RandomUtil.h"
 #include "support/client/BadFrames.h"
 
 #include <QPointer>
@@ -59,6 +60,13 @@ QByteArray withWrongChecksum(QByteArray frame)
 {
     ++frame.back();
     return frame;
+}
+
+// What qCompress gives, with another length in front.
+QByteArray announcing(quint32 length, QByteArray packed)
+{
+    qToBigEndian(length, packed.data());
+    return packed;
 }
 
 TEST_F(BadClient, isHeardAgainRightBehindDamagedBytes)
@@ -125,17 +133,39 @@ TEST_F(BadClient, cannotFloodTheLog)
     EXPECT_TRUE(waitUntil([&] { return m_log.contains("Invalid dataLength:  -7"); }));
 }
 
-TEST_F(BadClient, delaysOnlyItselfWithDecompressionBombs)
+TEST_F(BadClient, delaysNobodyWithDecompressionBombsWhateverTheyAnnounce)
 {
-    m_stranger.sendRaw(compressedPingFrame(qCompress(QByteArray(60 * MiB, 0))).repeated(1'000));
+    const QByteArray bomb = qCompress(QByteArray(60 * MiB, 0));
+    std::deque<TestClient> bombers;
+    for (int i = 0; i < 6; ++i)
+        bombers.emplace_back(port()).sendRaw(
+            compressedPingFrame(i % 2 ? announcing(16, bomb) : bomb).repeated(200));
     ASSERT_TRUE(waitUntil([&] { return m_log.contains("Cannot create NetworkMessage from DataFrame."); }));
     m_log.take();
 
-    // On the worker thread each of these pings would have to wait for a bomb.
+    // On the worker thread each of these pings would have to wait for a bomb, and on the threads for heavy
+    // messages so would each of the texts.
     constexpr int RoundCount = 50;
-    for (int i = 0; i < RoundCount; ++i)
+    const ServerErrorEvent text(RandomUtil::randomByteArray(10'000).toHex());
+    for (int i = 0; i < RoundCount; ++i) {
+        m_neighbours.front().send(text, Compression::Allowed);
         expectNeighboursAreServed();
+    }
+    EXPECT_THAT(m_otherMessages, SizeIs(RoundCount));
     EXPECT_LT(m_log.take().count("Cannot create NetworkMessage from DataFrame."), RoundCount / 2);
+}
+
+// Some libraries take the length for a hint.
+TEST_F(BadClient, isHeardEvenIfItsPackedMessagesAreLongerThanTheyAnnounce)
+{
+    for (const int size : {300, 100'000, 3'000'000}) {
+        const QByteArray message = ServerErrorEvent(QString(size, 'x')).toByteArray(Compression::Allowed);
+        for (const quint32 announced : {0, 200, 200'000})
+            m_stranger.sendRaw(
+                DataFrame(message.first(4) + announcing(announced, message.sliced(4))).toByteArray());
+    }
+    EXPECT_TRUE(isServed(m_stranger));
+    EXPECT_THAT(m_otherMessages, SizeIs(9));
 }
 
 TEST_F(BadClient, withAFloodOfRequestsGetsAllAnswersInOrder)

@@ -82,34 +82,36 @@ bool isPackedFileContent(NetworkMessageType type, QByteArrayView payload, Deflat
     return deflater->deflated(samples).size() > samples.size() * 31 / 32;
 }
 
-// Like qUncompress, which knows no limit. The announced length is never believed: the buffer grows with what
-// the stream really yields.
-QByteArray inflated(QByteArrayView bytes)
+// Like qUncompress, which knows no limit: what is longer gives nothing. The announced length is never
+// believed: the buffer grows with what the stream really yields.
+std::optional<QByteArray> inflated(QByteArrayView bytes, qsizetype maxSize)
 {
     if (bytes.size() <= LengthSize || qFromBigEndian<quint32>(bytes.data()) > MaxInflatedSize)
-        return {};
+        return QByteArray();
 
     z_stream stream{};
     if (inflateInit(&stream) != Z_OK)
-        return {};
+        return QByteArray();
     const auto cleanUp = qScopeGuard([&] { inflateEnd(&stream); });
     stream.next_in = reinterpret_cast<const Bytef*>(bytes.data() + LengthSize);
     stream.avail_in = uInt(bytes.size() - LengthSize);
 
     QByteArray payload;
     int status = Z_OK;
-    while (status == Z_OK && stream.avail_out == 0 && payload.size() <= MaxInflatedSize) {
+    while (status == Z_OK && stream.avail_out == 0 && payload.size() <= maxSize) {
         // One byte beyond the limit tells a payload that just fits from one that does not.
         const qsizetype filled = payload.size();
-        const qsizetype size = std::clamp(2 * filled + 1, FirstInflateBufferSize, MaxInflatedSize + 1);
+        const qsizetype size = std::min(std::max(2 * filled, FirstInflateBufferSize), maxSize) + 1;
         payload.reserve(size);
         payload.resize(size);
         stream.next_out = reinterpret_cast<Bytef*>(payload.data() + filled);
         stream.avail_out = uInt(size - filled);
         status = inflate(&stream, Z_NO_FLUSH);
     }
-    if (status != Z_STREAM_END || stream.total_out > MaxInflatedSize)
-        return {};
+    if (qsizetype(stream.total_out) > maxSize)
+        return std::nullopt;
+    if (status != Z_STREAM_END)
+        return QByteArray();
     payload.truncate(qsizetype(stream.total_out));
     return payload;
 }
@@ -149,7 +151,15 @@ QByteArray compressed(NetworkMessageType type, QByteArrayView payload)
     return bytes;
 }
 
-std::optional<Content> read(QByteArrayView bytes)
+qsizetype announcedSize(QByteArrayView bytes)
+{
+    QByteArrayView rest = bytes;
+    const bool isCompressed = takeCode(&rest) == quint16(NetworkMessageType::CompressionMark)
+                              && takeCode(&rest) && rest.size() >= LengthSize;
+    return isCompressed ? qFromBigEndian<quint32>(rest.data()) : bytes.size();
+}
+
+std::optional<Content> read(QByteArrayView bytes, qsizetype maxInflatedSize)
 {
     std::optional<quint16> code = takeCode(&bytes);
     const bool isCompressed = code == quint16(NetworkMessageType::CompressionMark);
@@ -169,8 +179,9 @@ std::optional<Content> read(QByteArrayView bytes)
         qCritical().noquote() << type.name() << "is unexpected";
         return std::nullopt;
     }
-    return Content{type,
-                   isCompressed ? inflated(bytes) : QByteArray::fromRawData(bytes.data(), bytes.size())};
+    if (!isCompressed)
+        return Content{type, QByteArray::fromRawData(bytes.data(), bytes.size())};
+    return Content{type, inflated(bytes, maxInflatedSize)};
 }
 
 } // namespace client_server_protocol::byte_form

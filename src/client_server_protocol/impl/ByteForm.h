@@ -17,14 +17,19 @@ bool isWorthCompressing(NetworkMessageType type, QByteArrayView payload);
 QByteArray plain(NetworkMessageType type, QByteArray payload);
 QByteArray compressed(NetworkMessageType type, QByteArrayView payload);
 
+// The length that a compressed message gives, which need not be true, or the size of a plain one.
+qsizetype announcedSize(QByteArrayView bytes);
+
 struct Content
 {
     NetworkMessageType type;
-    QByteArray payload; // a plain one is not copied, and must not outlive the bytes that were read
+
+    // A plain one is not copied, and must not outlive the bytes that were read. One that does not inflate is
+    // empty, and one that does so beyond the limit is left out.
+    std::optional<QByteArray> payload;
 };
 
-// Nothing, after a log line, unless the bytes begin with the code of a message. A payload that does not
-// inflate, or not within the limit, is an empty one.
-std::optional<Content> read(QByteArrayView bytes);
+// Nothing, after a log line, unless the bytes begin with the code of a message.
+std::optional<Content> read(QByteArrayView bytes, qsizetype maxInflatedSize);
 
 } // namespace client_server_protocol::byte_form

@@ -17,6 +17,12 @@ public:
     // After a null frame: whether the peer has begun one.
     bool isWaitingForRest() const { return !m_inBuffer.isEmpty(); }
 
+    // How long the payload is that the peer has begun. 0 if that is not known yet.
+    qint64 awaitedSize() const;
+
+    // Makes room for all of it at once, where growing would take as much again.
+    void reserveAwaited();
+
     // Whether so much has been dropped since the last intact frame that no other is to be expected.
     bool isHopeless() const { return m_garbageSize > MaxGarbageSize; }
 

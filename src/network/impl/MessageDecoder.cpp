@@ -6,7 +6,8 @@
 
 #include <QDebug>
 #include <QPromise>
-#include <QtEndian>
+
+#include <bit>
 
 using namespace client_server_protocol;
 
@@ -15,8 +16,8 @@ namespace {
 constexpr int ThreadCount = 2;
 constexpr qint64 ZlibBestRatio = 1032;
 
-// About ten milliseconds of work.
-constexpr qint64 MaxLightWeight = 4 * 1024 * 1024;
+// About a millisecond of work.
+constexpr qint64 MaxLightWeight = 256 * 1024;
 
 } // namespace
 
@@ -28,39 +29,42 @@ MessageDecoder::MessageDecoder()
 
 qint64 MessageDecoder::weightOf(const DataFrame& frame)
 {
-    const QByteArray& bytes = frame.data();
-    const bool isCompressed =
-        bytes.size() >= qsizetype(sizeof(qint16))
-        && qFromLittleEndian<qint16>(bytes.data()) == NetworkMessageType::CompressionMark;
-    return isCompressed ? qMin(bytes.size() * ZlibBestRatio, NetworkMessage::MaxInflatedSize) : bytes.size();
+    return std::clamp<qint64>(NetworkMessage::announcedSize(frame.data()), frame.data().size(),
+                              NetworkMessage::MaxInflatedSize);
 }
 
-bool MessageDecoder::isHeavy(const DataFrame& frame)
+qint64 MessageDecoder::greatestWeightOf(const DataFrame& frame)
 {
-    return weightOf(frame) > MaxLightWeight;
+    return std::min<qint64>(frame.data().size() * ZlibBestRatio, NetworkMessage::MaxInflatedSize);
 }
 
-MessageDecoder::Result MessageDecoder::decode(const DataFrame& frame)
+bool MessageDecoder::isHeavy(qint64 weight)
 {
-    Result message = NetworkMessage::createFromByteArray(frame.data());
-    if (!message)
+    return weight > MaxLightWeight;
+}
+
+MessageDecoder::Result MessageDecoder::decode(const DataFrame& frame, qint64 weight)
+{
+    Result message = NetworkMessage::createWithin(weight, frame.data());
+    if (message && !*message)
         qCritical() << "Cannot create NetworkMessage from DataFrame.";
     return message;
 }
 
-QFuture<MessageDecoder::Result> MessageDecoder::decodeAside(const DataFrame& frame, Priority priority,
+QFuture<MessageDecoder::Result> MessageDecoder::decodeAside(const DataFrame& frame, qint64 weight,
+                                                            Priority priority,
                                                             std::shared_ptr<LogBudget> logBudget)
 {
     const auto promise = std::make_shared<QPromise<Result>>();
     promise->start();
-    const auto work = [promise, frame, logBudget] {
+    const auto work = [promise, frame, weight, logBudget] {
         const LogBudget::Scope logScope(logBudget.get());
-        Result message;
+        Result message = nullptr;
         if (!promise->isCanceled())
-            ExecutionMonitor::execute([&] { message = decode(frame); });
+            ExecutionMonitor::execute([&] { message = decode(frame, weight); });
         promise->addResult(std::move(message));
         promise->finish();
     };
-    m_threads.start(work, priority);
+    m_threads.start(work, priority - int(std::bit_width(quint64(weight))));
     return promise->future();
 }

@@ -35,6 +35,13 @@ void RequestLane::post(Mailbox::Task task)
         m_mainMailbox->wakeUp();
 }
 
+void RequestLane::postPastTheLane(Mailbox::Task task)
+{
+    m_mainMailbox->post([lane = shared_from_this(), task = std::move(task)] {
+        lane->m_turns->takeTurn(lane->m_account, [task](QDeadlineTimer) { task(); });
+    });
+}
+
 void RequestLane::postUnhurried(Mailbox::Task task)
 {
     const QMutexLocker lock(&m_mutex);

@@ -26,8 +26,9 @@ public:
     void post(Mailbox::Task task);
     void endBreak();
 
-    // Past all that waits in the lane.
-    void postOutOfTurn(Mailbox::Task task) { m_mainMailbox->post(std::move(task)); }
+    // Past all that waits in the lane: the first takes a turn of the client's account, the second none.
+    void postPastTheLane(Mailbox::Task task);
+    void postAtOnce(Mailbox::Task task) { m_mainMailbox->post(std::move(task)); }
 
     // For a task that nobody waits for. It keeps its place in the lane but does not wake the main thread,
     // which comes to it when it is awake for something else, however late that is.

@@ -55,7 +55,7 @@ void logTlsTroubles(QSslSocket* socket)
 // has only said good-bye, and sends no more, still gets his answers. The socket has its descriptor.
 //
 // It goes by alerts: `errorOccurred` also fires for errors that others have left in the thread's OpenSSL
-// queue.
+// queue. Only the one of a closed session is certain, and it alone tells of the TlsRecordLimit.
 void hangUpWhenTlsEnds(QSslSocket* socket)
 {
     // The socket beneath the encryption: it alone tells of bytes that do not decrypt.
@@ -68,10 +68,16 @@ void hangUpWhenTlsEnds(QSslSocket* socket)
         if (level == QSsl::AlertLevel::Fatal && socket->isEncrypted())
             hangUp();
     });
-    QObject::connect(
-        socket, &QSslSocket::alertReceived, transport,
-        [transport, hangUp] { QObject::connect(transport, &QTcpSocket::readyRead, transport, hangUp); },
-        Qt::SingleShotConnection);
+    const auto hangUpIfMoreComes = [transport, hangUp] {
+        QObject::connect(transport, &QTcpSocket::readyRead, transport, hangUp);
+    };
+    QObject::connect(socket, &QSslSocket::alertReceived, transport, hangUpIfMoreComes,
+                     Qt::SingleShotConnection);
+    QObject::connect(socket, &QSslSocket::errorOccurred, transport,
+                     [hangUpIfMoreComes](QAbstractSocket::SocketError error) {
+                         if (error == QAbstractSocket::RemoteHostClosedError)
+                             hangUpIfMoreComes();
+                     });
 }
 
 } // namespace

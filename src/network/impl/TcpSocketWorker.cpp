@@ -42,7 +42,7 @@ QString TcpSocketWorkerStats::toStringForLog() const
 
 TcpSocketWorker::TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, TcpSocketWorkerThread* thread,
                                  LongWorkScheduler* turns, MessageDecoder* decoder, MessageEncoder* encoder,
-                                 StrangerMemory* strangerMemory, const TcpConnectionTimeouts& timeouts)
+                                 ConnectionMemory* memory, const TcpConnectionTimeouts& timeouts)
     : m_socket(socket),
       m_connection(connection),
       m_thread(thread),
@@ -55,8 +55,7 @@ TcpSocketWorker::TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, 
                                                    onLaneTakesBreak(connection);
                                            })),
       m_sender(socket, m_lane.get(), encoder, m_logBudget, /*standstillTimeoutMs=*/timeouts.pingMs, this),
-      m_receiver(socket, connection, thread->mailbox(), m_lane.get(), &m_sender, decoder, strangerMemory,
-                 m_logBudget, this)
+      m_receiver(socket, connection, thread, m_lane.get(), &m_sender, decoder, memory, m_logBudget, this)
 {
     m_socket->setParent(this);
     m_silenceTimer.setSingleShot(true);
@@ -203,7 +202,7 @@ void TcpSocketWorker::goOnClosing()
 // What the client has sent before is still read, for a few seconds at most. Then its connection ends.
 void TcpSocketWorker::onSocketDisconnectedFromHost()
 {
-    m_lane->postOutOfTurn([connection = m_connection] {
+    m_lane->postAtOnce([connection = m_connection] {
         if (connection)
             connection->m_hasClientLeft = true;
     });

@@ -47,7 +47,7 @@ public:
     // The public functions are for the main thread. This one takes the socket and moves to the given thread.
     TcpSocketWorker(QSslSocket* socket, TcpConnection* connection, TcpSocketWorkerThread* thread,
                     LongWorkScheduler* turns, MessageDecoder* decoder, MessageEncoder* encoder,
-                    StrangerMemory* strangerMemory, const TcpConnectionTimeouts& timeouts);
+                    ConnectionMemory* memory, const TcpConnectionTimeouts& timeouts);
     ~TcpSocketWorker() override;
 
     void sendToClient(const client_server_protocol::OutgoingMessage& message);

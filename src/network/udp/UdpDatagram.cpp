@@ -3,16 +3,12 @@
 #include "common/ByteArrayUtil.h"
 #include "serialization/ArgReader.h"
 
-#include <zlib.h>
-
 using namespace client_server_protocol;
 
 namespace {
 
-constexpr qsizetype MaxInflatedMessageSize = 64 * 1024;
-
-// The mark, the code of the type, and a length that proves nothing.
-constexpr qsizetype CompressedHeaderSize = 2 * sizeof(qint16) + sizeof(quint32);
+// The longest packet of Opus, 120 ms at its highest bit rate, has 7,650 bytes.
+constexpr qsizetype MaxInflatedMessageSize = 8 * 1024;
 
 QByteArray listOf(QByteArrayView first, QByteArrayView second)
 {
@@ -20,19 +16,6 @@ QByteArray listOf(QByteArrayView first, QByteArrayView second)
     list.appendByteArrayView(first);
     list.appendByteArrayView(second);
     return std::move(list).takeData();
-}
-
-bool inflatesTooFar(const QByteArray& messageBytes)
-{
-    if (messageBytes.size() <= CompressedHeaderSize
-        || qFromLittleEndian<qint16>(messageBytes.data()) != NetworkMessageType::CompressionMark)
-        return false;
-
-    const QByteArrayView stream = QByteArrayView(messageBytes).sliced(CompressedHeaderSize);
-    std::array<Bytef, MaxInflatedMessageSize> room;
-    uLongf size = room.size();
-    return uncompress(room.data(), &size, reinterpret_cast<const Bytef*>(stream.data()), stream.size())
-           == Z_BUF_ERROR;
 }
 
 } // namespace
@@ -68,7 +51,7 @@ std::optional<QByteArray> DatagramCipher::open(QByteArrayView block)
 
 std::unique_ptr<NetworkMessage> readDatagramMessage(const QByteArray& messageBytes)
 {
-    if (messageBytes.isEmpty() || inflatesTooFar(messageBytes))
+    if (messageBytes.isEmpty())
         return nullptr;
-    return NetworkMessage::createFromByteArray(messageBytes);
+    return NetworkMessage::createWithin(MaxInflatedMessageSize, messageBytes).value_or(nullptr);
 }

@@ -260,7 +260,7 @@ TEST_F(UdpRelay, dropsWhatProvesNoSessionAndLeavesItsAddress)
                 ElementsAre("Insufficient input data", "UdpConnection not found by userSessionIdHash"));
 }
 
-TEST_F(UdpRelay, ignoresOtherMessagesAndThoseThatUnpackBeyondADatagram)
+TEST_F(UdpRelay, ignoresOtherMessagesAndThoseThatUnpackBeyondAFrame)
 {
     Session &ann = join(1), &bob = join(2);
     const auto compressed = [](int frameSize) {
@@ -273,7 +273,7 @@ TEST_F(UdpRelay, ignoresOtherMessagesAndThoseThatUnpackBeyondADatagram)
     ann.udp->send(TcpPingRequest(1, 0, 0));
     ann.udp->send(OpusFrameEvent(3, 1, Frame));
     for (const QByteArray& bytes :
-         {QByteArray(), QByteArray("no message"), compressed(70'000), compressed(900)})
+         {QByteArray(), QByteArray("no message"), compressed(9'000), compressed(900)})
         ann.udp->sendRaw(ann.udp->datagramOf(bytes));
     ann.udp->catchUp();
 

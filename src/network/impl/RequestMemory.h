@@ -1,0 +1,47 @@
+// What large requests may make the server hold together. Who finds no room waits, and the smallest comes
+// first. For use from all threads.
+//
+//     memory.askForRoom(size, [](const RequestMemory::Room& room) { ... });
+#pragma once
+
+#include <QMutex>
+
+#include <functional>
+#include <map>
+#include <memory>
+
+class RequestMemory
+{
+public:
+    // Given back when its last copy is destroyed, which may be after the memory.
+    using Room = std::shared_ptr<void>;
+
+    // Called at once, or by the thread that gives back the room of others. It may only hand the room on.
+    using OnRoom = std::function<void(const Room&)>;
+
+    explicit RequestMemory(qint64 limit) : m_line(std::make_shared<Line>(limit)) {}
+
+    // No request counts for more than two thirds of the limit. So one of any size finds room, and then leaves
+    // some to others.
+    void askForRoom(qint64 size, OnRoom onRoom);
+
+    void setLimit(qint64 byteCount);
+
+    // From now on nobody is called.
+    void close();
+
+private:
+    struct Line : std::enable_shared_from_this<Line>
+    {
+        explicit Line(qint64 limit) : m_limit(limit) {}
+        void serve();
+
+        QRecursiveMutex m_mutex; // a room can have been given back when the callback returns
+        qint64 m_limit;
+        qint64 m_usedSize = 0;
+        std::multimap<qint64, OnRoom> m_waiting; // by size
+        bool m_isClosed = false;
+    };
+
+    const std::shared_ptr<Line> m_line;
+};
