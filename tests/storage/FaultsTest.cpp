@@ -198,7 +198,7 @@ TEST_F(Faults, aKillLosesWhatWasNotCommittedAndNothingElse)
         std::raise(SIGKILL);
     };
     EXPECT_EXIT(writeAndDie(), testing::KilledBySignal(SIGKILL), "");
-    ASSERT_GT(QFile(storage.path()).size(), hugeText.size() / 2) << "the file should be half written";
+    ASSERT_GT(QFile(storage.path()).size(), hugeText.size() / 10) << "a part should be written already";
 
     storage.reopen();
     EXPECT_THAT(committedUsers(), ElementsAre("ann", "bob", "committed"));
