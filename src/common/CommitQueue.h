@@ -28,8 +28,16 @@ public:
     // For what depends on no write, but must not overtake what does.
     void inOrder(const QObject* context, Task task);
 
+    // The commit writes all of it again and waits for the disk, so with many megabytes it should come soon.
+    bool isCommitUrgent() const { return m_isTransactionOpen && m_writtenSize > 8'000'000; }
+
     // The rest is for whoever runs the transactions.
-    void onTransactionBegun() { m_isTransactionOpen = true; }
+    void onTransactionBegun()
+    {
+        m_isTransactionOpen = true;
+        m_writtenSize = 0;
+    }
+    void onWritten(qint64 byteCount) { m_writtenSize += byteCount; }
     void onTransactionEnded();
     bool isTransactionOpen() const { return m_isTransactionOpen; }
 
@@ -60,5 +68,6 @@ private:
     std::deque<Entry> m_waiting;
     size_t m_takenCount = 0;
     bool m_isTransactionOpen = false;
+    qint64 m_writtenSize = 0;
     bool m_hasLostWrites = false;
 };

@@ -68,7 +68,11 @@ private:
     {
         try {
             R response = co_await work;
-            request.m_reply->send(RequestResult(std::make_shared<R>(std::move(response))));
+            const LongWorkRun* run = co_await thisRun();
+            // The place is free when the response has been encoded.
+            const auto deleteLast = [place = run->placeInMemory()](const R* sent) { delete sent; };
+            request.m_reply->send(
+                RequestResult(std::shared_ptr<const R>(new R(std::move(response)), deleteLast)));
         } catch (const RequestRefused& refusal) {
             request.refuse(refusal.m_permission);
         }

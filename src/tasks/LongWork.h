@@ -15,7 +15,7 @@
 // LongWorkScheduler. All of it runs on the thread of that.
 //
 // Put what is to be awaited into a variable first: for most temporaries the compiler makes wrong code, so
-// they do not compile here. Only giveWay, nextTurn, committed and pauseFor are awaited directly.
+// they do not compile here. Only giveWay, nextTurn, committed, pauseFor and thisRun are awaited directly.
 #pragma once
 
 #include "tasks/LongWorkRun.h"
@@ -162,6 +162,23 @@ private:
     bool m_hasWaited = false;
 };
 
+// Gives the run itself, without a wait.
+class ThisRun
+{
+public:
+    bool await_ready() const noexcept { return false; }
+    template<class Caller>
+    bool await_suspend(std::coroutine_handle<Caller> caller)
+    {
+        m_run = caller.promise().m_run;
+        return false;
+    }
+    const LongWorkRun* await_resume() const noexcept { return m_run; }
+
+private:
+    const LongWorkRun* m_run = nullptr;
+};
+
 // For a result that comes from elsewhere, at once or later.
 template<class T>
 class Answer
@@ -231,6 +248,12 @@ inline long_work::Wait nextTurn()
 inline long_work::Wait committed()
 {
     return long_work::Wait(LongWorkRun::Until::Committed);
+}
+
+// With the result that holds what has been read: see LongWorkRun::placeInMemory.
+inline long_work::ThisRun thisRun()
+{
+    return {};
 }
 
 inline long_work::Wait pauseFor(int ms)

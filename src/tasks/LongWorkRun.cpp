@@ -15,7 +15,8 @@ LongWorkRun::~LongWorkRun() = default;
 bool LongWorkRun::wait(std::coroutine_handle<> next, Until until, int pauseMs)
 {
     CommitQueue* commitQueue = m_scheduler->m_commitQueue;
-    const bool isNeedless = (until == Until::TimeIsNeeded && !m_endOfSlice.hasExpired())
+    const bool isTimeLeft = !m_endOfSlice.hasExpired() && (isReading() || !commitQueue->isCommitUrgent());
+    const bool isNeedless = (until == Until::TimeIsNeeded && isTimeLeft)
                             || (until == Until::Committed && !commitQueue->isTransactionOpen());
     if (isNeedless)
         return false;

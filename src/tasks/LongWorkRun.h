@@ -61,6 +61,10 @@ public:
     void goOnWith(std::coroutine_handle<> next) { m_next = next; }
     void checkMayGoOn();
 
+    // Whoever reads much has one of a few places. It is free again with the last copy: whoever hands on what
+    // he has read hands on this as well.
+    const std::shared_ptr<const void>& placeInMemory() const { return m_placeInMemory; }
+
     // The work waits from now on until the result is called. If that is dropped uncalled, the work ends.
     std::function<void()> waitForWakeUp(std::coroutine_handle<> next, Requester requester);
 
@@ -85,4 +89,5 @@ private:
     bool m_areWritesLost = false;
     Requester m_heldAs = Requester::GoesOn;
     std::shared_ptr<void> m_hold;
+    std::shared_ptr<const void> m_placeInMemory;
 };

@@ -1,5 +1,7 @@
 #include "tasks/LongWorkScheduler.h"
 
+#include "common/CommitQueue.h"
+
 #include <QElapsedTimer>
 #include <QScopeGuard>
 #include <QThread>
@@ -33,15 +35,19 @@ LongWorkScheduler::Account LongWorkScheduler::accountOf(qint64 userId)
     return account;
 }
 
-// Newcomers leave half of a pass to those who have had to wait.
+// Those who come now leave half of a pass to those who have had to wait. Whoever is known to be light passes
+// by all the same, unless a crowd of them takes too long.
 void LongWorkScheduler::takeTurn(const Account& account, Turn turn)
 {
     Q_ASSERT(QThread::currentThread() == thread());
-    const bool isTimeLeft = m_writing.m_usedNanoseconds < m_writing.m_nanoseconds / 2;
+    const bool isTimeLeft =
+        account->isKnownToBeLight()
+            ? m_writing.m_usedNanoseconds < 3 * m_writing.m_nanoseconds
+            : m_writing.m_usedNanoseconds < m_writing.m_nanoseconds / 2 && !m_commitQueue->isCommitUrgent();
     if (isTimeLeft && !account->isInDebt())
         take({account, [&](QDeadlineTimer) { turn(QDeadlineTimer()); }}, &m_writing);
     else
-        add(&m_writing, Place::Last, {account, std::move(turn)});
+        add(&m_writing.m_queue, Place::Last, {account, std::move(turn)});
 }
 
 void LongWorkScheduler::start(LongWork<void> work, LongWorkRun::Terms terms)
@@ -51,7 +57,9 @@ void LongWorkScheduler::start(LongWork<void> work, LongWorkRun::Terms terms)
     Budget* budget = budgetOf(run);
     // What writes is the end of a turn that its requester has had already, as a rule.
     const Account& account = run->m_terms.m_account;
-    const bool passesBy = !run->isReading() || budget->m_queue.empty() || (account && !account->isInDebt());
+    const bool passesBy =
+        !run->isReading() || (account && !account->isInDebt())
+        || (budget->m_queue.empty() && m_readersWithoutPlace.empty() && mayReadNow(account));
     if (run->m_terms.m_pace == LongWorkRun::Pace::Prompt || (passesBy && !budget->isUsedUp()))
         take(nextTurnOf(run), budget);
     else
@@ -60,15 +68,30 @@ void LongWorkScheduler::start(LongWork<void> work, LongWorkRun::Terms terms)
 
 void LongWorkScheduler::add(const Run& run, Place place)
 {
-    add(budgetOf(run), place, nextTurnOf(run));
+    // A light reader may have become a large one since his last turn.
+    if (run->isReading() && run->m_terms.m_account && !run->m_placeInMemory)
+        add(&m_readersWithoutPlace, Place::Last, nextTurnOf(run));
+    else
+        add(&budgetOf(run)->m_queue, place, nextTurnOf(run));
 }
 
-void LongWorkScheduler::add(Budget* budget, Place place, Waiting waiting)
+void LongWorkScheduler::add(Queue* queue, Place place, Waiting waiting)
 {
     const qint64 at = place == Place::First ? 0 : placeOf(waiting.m_account);
-    budget->m_queue.emplace(at, std::move(waiting));
-    if (!m_nextPass.isActive())
-        m_nextPass.start();
+    queue->emplace(at, std::move(waiting));
+    wakeUp();
+}
+
+void LongWorkScheduler::wakeUp(int pauseMs)
+{
+    if (!m_nextPass.isActive() || m_nextPass.interval() != pauseMs)
+        m_nextPass.start(pauseMs);
+}
+
+// What nobody has asked for himself is what others wait for.
+bool LongWorkScheduler::mayReadNow(const Account& account) const
+{
+    return !account || !account->isInDebt() || m_largeReaderPlaces.use_count() <= MaxLargeReaders;
 }
 
 LongWorkScheduler::Budget* LongWorkScheduler::budgetOf(const Run& run)
@@ -78,7 +101,12 @@ LongWorkScheduler::Budget* LongWorkScheduler::budgetOf(const Run& run)
 
 LongWorkScheduler::Waiting LongWorkScheduler::nextTurnOf(const Run& run)
 {
-    const Turn turn = [run](QDeadlineTimer end) { run->takeTurn(end); };
+    const Turn turn = [this, run](QDeadlineTimer end) {
+        const Account& account = run->m_terms.m_account;
+        if (run->isReading() && !run->m_placeInMemory && account && account->isInDebt())
+            run->m_placeInMemory = m_largeReaderPlaces;
+        run->takeTurn(end);
+    };
     if (!run->isReading() || !m_readUnderOneLock)
         return {run->m_terms.m_account, turn};
     return {run->m_terms.m_account,
@@ -92,24 +120,35 @@ void LongWorkScheduler::onPass()
         m_reading.m_usedNanoseconds = 0;
         m_writing.m_usedNanoseconds = 0;
     });
-    if (m_reading.m_queue.empty() && m_writing.m_queue.empty())
+    if (m_reading.m_queue.empty() && m_readersWithoutPlace.empty() && m_writing.m_queue.empty())
         return m_nextPass.stop();
 
     // Those who write little share one commit. Nobody has two turns in a pass, and somebody always has one.
     for (size_t waiting = m_writing.m_queue.size(); waiting > 0; --waiting) {
-        takeFirst(&m_writing);
-        if (m_writing.isUsedUp())
+        takeOut(&m_writing.m_queue, m_writing.m_queue.begin(), &m_writing);
+        if (m_writing.isUsedUp() || m_commitQueue->isCommitUrgent())
             break;
     }
-    while (!m_reading.m_queue.empty() && !m_reading.isUsedUp())
-        takeFirst(&m_reading);
+    while (!m_reading.isUsedUp()) {
+        const auto mayRead = [this](const auto& entry) { return mayReadNow(entry.second.m_account); };
+        const auto next = std::ranges::find_if(m_readersWithoutPlace, mayRead);
+        if (next != m_readersWithoutPlace.end())
+            takeOut(&m_readersWithoutPlace, next, &m_reading);
+        else if (!m_reading.m_queue.empty())
+            takeOut(&m_reading.m_queue, m_reading.m_queue.begin(), &m_reading);
+        else
+            break;
+    }
+    // Only the encoding of an answer lets the next reader begin, which is no reason to go round and round.
+    if (m_reading.m_queue.empty() && m_writing.m_queue.empty() && !m_readersWithoutPlace.empty())
+        wakeUp(/*pauseMs=*/1);
 }
 
-void LongWorkScheduler::takeFirst(Budget* budget)
+void LongWorkScheduler::takeOut(Queue* queue, Queue::iterator next, Budget* budget)
 {
-    const Waiting first = std::move(budget->m_queue.begin()->second);
-    budget->m_queue.erase(budget->m_queue.begin());
-    take(first, budget);
+    const Waiting waiting = std::move(next->second);
+    queue->erase(next);
+    take(waiting, budget);
 }
 
 // One turn can begin another, whose time counts only for that.
@@ -117,7 +156,7 @@ void LongWorkScheduler::take(const Waiting& next, Budget* budget)
 {
     // Before the timer of the commit, so that whoever waits shares it.
     if (!m_nextPass.isActive())
-        m_nextPass.start();
+        wakeUp();
 
     QElapsedTimer timer;
     timer.start();

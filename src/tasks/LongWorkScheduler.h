@@ -26,6 +26,11 @@ public:
     // What all turns of a pass may take together, those that only read apart from the others. A single step
     // can exceed it. A pass with writes ends in a commit, so with less they would mostly wait for the disk.
     static constexpr int ReadingMs = 5;
+
+    // Who is in debt reads at the same time as few others, each until his answer is encoded: what they have
+    // read lies in memory.
+    static constexpr int MaxLargeReaders = 8;
+
     static constexpr int WritingMs = 40;
 
     // Work that only reads takes its turns within `readUnderOneLock`, which may be empty.
@@ -54,6 +59,8 @@ private:
         Turn m_turn;
     };
 
+    using Queue = std::multimap<qint64, Waiting>; // by their places
+
     // What a kind of turn may take in a pass, and who waits for one.
     struct Budget
     {
@@ -61,24 +68,28 @@ private:
 
         const qint64 m_nanoseconds;
         qint64 m_usedNanoseconds = 0;
-        std::multimap<qint64, Waiting> m_queue = {}; // by their places
+        Queue m_queue = {};
     };
 
     // Who has got what he waited for is nearly done, and holds it in memory: he comes first.
     enum class Place { First, Last };
 
     void add(const Run& run, Place place);
-    void add(Budget* budget, Place place, Waiting waiting);
+    void add(Queue* queue, Place place, Waiting waiting);
     Budget* budgetOf(const Run& run);
+    bool mayReadNow(const Account& account) const;
     Waiting nextTurnOf(const Run& run);
     void onPass();
-    void takeFirst(Budget* budget);
+    void takeOut(Queue* queue, Queue::iterator next, Budget* budget);
     void take(const Waiting& next, Budget* budget);
+    void wakeUp(int pauseMs = 0);
 
     CommitQueue* const m_commitQueue;
     const std::function<void(const std::function<void()>&)> m_readUnderOneLock;
     QHash<qint64, Account> m_accountByUserId;
     Budget m_reading{ReadingMs * 1'000'000};
+    Queue m_readersWithoutPlace;
+    const std::shared_ptr<const void> m_largeReaderPlaces = std::make_shared<char>(); // a copy for each
     Budget m_writing{WritingMs * 1'000'000};
     QTimer m_nextPass;             // repeats while anybody waits
     qint64 m_innerNanoseconds = 0; // of the turns that have begun within the present one

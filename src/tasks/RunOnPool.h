@@ -4,6 +4,7 @@
 //               [this](const std::optional<QByteArray>& digest) { ... });
 #pragma once
 
+#include "diagnostics/BackgroundThread.h"
 #include "diagnostics/ExecutionMonitor.h"
 
 #include <QFutureWatcher>
@@ -31,6 +32,7 @@ void runOnPool(QObject* owner, Work work, Then then, QThreadPool* pool = QThread
     watcher->setFuture(promise->future());
 
     pool->start([promise, result, work = std::move(work)] {
+        stepBackOnThisThread();
         ExecutionMonitor::execute([&] { result->emplace(work()); });
         promise->finish();
     });

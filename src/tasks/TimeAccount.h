@@ -17,8 +17,12 @@ public:
 
     bool isInDebt() const { return m_paidOffNanoseconds > now() + Credit; }
 
+    // Whoever has done with little each time will do so again, as a rule. Of a newcomer that is not known.
+    bool isKnownToBeLight() const { return m_usualNanoseconds < 1'000'000; }
+
     void charge(qint64 nanoseconds)
     {
+        m_usualNanoseconds = (7 * m_usualNanoseconds + nanoseconds) / 8;
         m_paidOffNanoseconds = std::min(place() + nanoseconds * ShareOfOne, now() + MaxDebt);
     }
 
@@ -31,4 +35,5 @@ private:
     static qint64 now() { return QDeadlineTimer::current().deadlineNSecs(); }
 
     qint64 m_paidOffNanoseconds = 0;
+    qint64 m_usualNanoseconds = 10'000'000;
 };

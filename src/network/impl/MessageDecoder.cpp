@@ -1,6 +1,7 @@
 #include "network/impl/MessageDecoder.h"
 
 #include "common/LogBudget.h"
+#include "diagnostics/BackgroundThread.h"
 #include "diagnostics/ExecutionMonitor.h"
 #include "serialization/DataFrame.h"
 
@@ -58,6 +59,7 @@ QFuture<MessageDecoder::Result> MessageDecoder::decodeAside(const DataFrame& fra
     const auto promise = std::make_shared<QPromise<Result>>();
     promise->start();
     const auto work = [promise, frame, weight, logBudget] {
+        stepBackOnThisThread();
         const LogBudget::Scope logScope(logBudget.get());
         Result message = nullptr;
         if (!promise->isCanceled())

@@ -1,5 +1,6 @@
 #include "network/impl/MessageEncoder.h"
 
+#include "diagnostics/BackgroundThread.h"
 #include "diagnostics/ExecutionMonitor.h"
 
 #include <QPromise>
@@ -18,6 +19,7 @@ QFuture<void> MessageEncoder::encodeAside(const OutgoingMessage& message, Compre
     const auto promise = std::make_shared<QPromise<void>>();
     promise->start();
     const auto work = [promise, message, compression] {
+        stepBackOnThisThread();
         if (!promise->isCanceled())
             ExecutionMonitor::execute([&] { message.frame(compression); });
         promise->finish();

@@ -1,5 +1,5 @@
-// Writes that are put off until the commit, or until any other statement, so that nobody finds them missing.
-// Many may change one row in the same pass of the event loop, which then is written once.
+// Writes that are put off until the commit, or until somebody asks for their rows. Many may change one row in
+// the same pass of the event loop, which then is written once.
 #pragma once
 
 #include <QtGlobal>
@@ -13,13 +13,21 @@ class LateWrites
 public:
     using Write = std::function<void()>;
 
-    // Takes the place of an earlier one for the same row.
-    void put(qint64 rowId, Write write) { m_writeByRowId.insert_or_assign(rowId, std::move(write)); }
+    // Takes the place of an earlier one for the same row. False if there was one.
+    bool put(qint64 rowId, Write write)
+    {
+        return m_writeByRowId.insert_or_assign(rowId, std::move(write)).second;
+    }
 
     void writeAll()
     {
         for (const auto& [rowId, write] : std::exchange(m_writeByRowId, {}))
             write();
+    }
+    void writeIfPutOff(qint64 rowId)
+    {
+        if (const auto put = m_writeByRowId.extract(rowId))
+            put.mapped()();
     }
     void drop() { m_writeByRowId.clear(); }
     bool isEmpty() const { return m_writeByRowId.empty(); }

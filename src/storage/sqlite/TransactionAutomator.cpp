@@ -66,20 +66,21 @@ void TransactionAutomator::rollBack()
         m_database->exec("ROLLBACK");
 }
 
-void TransactionAutomator::writeLater(qint64 rowId, LateWrites::Write write)
+void TransactionAutomator::writeLater(qint64 rowId, qint64 size, LateWrites::Write write)
 {
     ensureTransaction();
-    m_lateWrites.put(rowId, std::move(write));
+    if (m_lateWrites.put(rowId, std::move(write)))
+        m_queue.onWritten(size);
 }
 
-void TransactionAutomator::writeWhatIsLate()
+void TransactionAutomator::writeWhatIsLate(std::optional<qint64> onlyRowId)
 {
     if (m_lateWrites.isEmpty())
         return;
     if (!m_database->isInTransaction())
         return m_lateWrites.drop(); // with all else that SQLite itself has rolled back
     try {
-        m_lateWrites.writeAll();
+        onlyRowId ? m_lateWrites.writeIfPutOff(*onlyRowId) : m_lateWrites.writeAll();
     } catch (const DataLayerException&) {
         // Their clients have an answer already, which waits for the commit.
         rollBack();

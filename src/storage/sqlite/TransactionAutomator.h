@@ -12,6 +12,8 @@
 
 #include <QBasicTimer>
 
+#include <optional>
+
 class SQLiteDatabase;
 
 class TransactionAutomator : public QObject
@@ -31,9 +33,9 @@ public:
 
     void writeAllOrNothing(const std::function<void()>& write);
 
-    // If the write fails when its time has come, all of the transaction is lost.
-    void writeLater(qint64 rowId, LateWrites::Write write);
-    void writeWhatIsLate();
+    // So many bytes, roughly. If the write fails when its time has come, all of the transaction is lost.
+    void writeLater(qint64 rowId, qint64 size, LateWrites::Write write);
+    void writeWhatIsLate(std::optional<qint64> onlyRowId = {});
 
 private:
     void commitOrRollBack();

@@ -4,7 +4,8 @@ namespace storage_impl {
 
 SQLiteStatementWrapper SqlDao::open(Query sql) const
 {
-    m_needs->m_transaction.writeWhatIsLate();
+    if (m_late == LateWritesOfTable::Some)
+        m_needs->m_transaction.writeWhatIsLate();
     m_needs->m_readLock.beforeQuery();
     if (!sql.m_ids)
         return SQLiteStatementWrapper(m_needs->m_pool.preparedStatement(sql.m_text));

@@ -24,19 +24,28 @@ struct Query
 class SqlDao
 {
 public:
-    explicit SqlDao(DaoImplNeeds* needs) : m_needs(needs) {}
+    // A table of which some writes are put off needs them before any statement.
+    enum class LateWritesOfTable { None, Some };
+
+    explicit SqlDao(DaoImplNeeds* needs, LateWritesOfTable late = LateWritesOfTable::None)
+        : m_needs(needs),
+          m_late(late)
+    {
+    }
 
 protected:
     // A write. It joins the open transaction, or opens one.
     template<class... Values>
     void exec(SqlLiteral sql, const Values&... values) const
     {
-        m_needs->m_transaction.writeWhatIsLate();
+        if (m_late == LateWritesOfTable::Some)
+            m_needs->m_transaction.writeWhatIsLate();
         m_needs->m_readLock.beforeWrite();
         m_needs->m_transaction.ensureTransaction();
         SQLiteStatementWrapper statement(m_needs->m_pool.preparedStatement(sql));
         (bindColumn(statement, values), ...);
         statement.exec();
+        m_needs->m_transaction.commitQueue()->onWritten((longSizeOf(values) + ... + 0));
     }
 
     // A write whose values are the fields of the entity.
@@ -73,9 +82,22 @@ protected:
         return rows;
     }
 
+    // Only what clients can make as long as they like: texts, files and pictures.
+    template<class T>
+    static qint64 longSizeOf(const T& value)
+    {
+        if constexpr (std::is_same_v<T, QByteArray>)
+            return value.size();
+        else
+            return 0;
+    }
+
     SQLiteStatementWrapper open(Query sql) const;
 
     DaoImplNeeds* m_needs;
+
+private:
+    LateWritesOfTable m_late;
 };
 
 } // namespace storage_impl

@@ -36,10 +36,27 @@ private:
     TextMessage m_message;
 };
 
+// For statements about one message. The changes of others can wait on, whoever may have made them.
+class SingleMessageDao : SqlDao
+{
+public:
+    using SqlDao::exec;
+    using SqlDao::first;
+    using SqlDao::SqlDao;
+
+    const SingleMessageDao& of(qint64 textMessageId) const
+    {
+        m_needs->m_transaction.writeWhatIsLate(textMessageId);
+        return *this;
+    }
+};
+
 class TextMessageDaoImpl final : public TextMessageDao, SqlDao
 {
 public:
-    using SqlDao::SqlDao;
+    explicit TextMessageDaoImpl(DaoImplNeeds* needs) : SqlDao(needs, LateWritesOfTable::Some), m_single(needs)
+    {
+    }
 
     qint64 nextTextMessageId() override { return m_ids.nextEntityId(); }
 
@@ -67,12 +84,13 @@ public:
 
     void updateAllButText(const TextMessage& message) override
     {
-        m_needs->m_transaction.writeLater(message.m_textMessageId, UpdateOfAllButText(m_needs, message));
+        m_needs->m_transaction.writeLater(message.m_textMessageId, message.m_text.size(),
+                                          UpdateOfAllButText(m_needs, message));
     }
 
     void deleteTextMessageByTextMessageId(qint64 textMessageId) override
     {
-        exec("DELETE FROM TEXT_MESSAGE WHERE TEXT_MESSAGE_ID = ?", textMessageId);
+        m_single.of(textMessageId).exec("DELETE FROM TEXT_MESSAGE WHERE TEXT_MESSAGE_ID = ?", textMessageId);
     }
 
     void deleteTextMessagesByUserId(qint64 userId) override
@@ -93,7 +111,8 @@ public:
 
     TextMessage findTextMessageByTextMessageId(qint64 textMessageId) override
     {
-        return first<TextMessage>("SELECT * FROM TEXT_MESSAGE WHERE TEXT_MESSAGE_ID = ?", textMessageId);
+        return m_single.of(textMessageId)
+            .first<TextMessage>("SELECT * FROM TEXT_MESSAGE WHERE TEXT_MESSAGE_ID = ?", textMessageId);
     }
 
     // By the room's index, a member who has never written would have the whole room searched.
@@ -353,9 +372,11 @@ private:
     // The text is stored as a blob of UTF-8, although its column is declared TEXT.
     void storeMessage(SqlLiteral sql, const TextMessage& message)
     {
-        exec(sql, message.m_textMessageId, message.m_userId, message.m_roomId, message.m_parentTextMessageId,
-             message.m_textMessageType, message.m_textMarkupType, message.m_text.toUtf8(),
-             message.m_properties, message.m_createdUtcMillis, message.m_lastModifiedUtcMillis);
+        m_single.of(message.m_textMessageId)
+            .exec(sql, message.m_textMessageId, message.m_userId, message.m_roomId,
+                  message.m_parentTextMessageId, message.m_textMessageType, message.m_textMarkupType,
+                  message.m_text.toUtf8(), message.m_properties, message.m_createdUtcMillis,
+                  message.m_lastModifiedUtcMillis);
     }
 
     static QList<TextMessage> reversed(QList<TextMessage> messages)
@@ -376,6 +397,7 @@ private:
         return ids;
     }
 
+    SingleMessageDao m_single;
     EntityIdCounter m_ids{m_needs, EntityType::TextMessage};
 };
 
