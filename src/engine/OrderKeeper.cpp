@@ -22,7 +22,7 @@ OrderKeeper::OrderKeeper(const EngineContext& context, int retryMs) : SubEngine(
 
 void OrderKeeper::lookForOrders(int delayMs, const std::function<void()>& look)
 {
-    m_engine->longWork()->start(lookUntilDone(delayMs, look), {});
+    m_engine->longWork()->start(lookUntilDone(delayMs, look), {.m_account = std::make_shared<TimeAccount>()});
 }
 
 OrderKeeper::Order OrderKeeper::store(LocalDataItemDataType type, const QList<qint64>& values,
@@ -49,7 +49,8 @@ QList<OrderKeeper::Order> OrderKeeper::interruptedOrders(LocalDataItemDataType t
 
 void OrderKeeper::keep(const Order& order, int delayMs, const Report& report)
 {
-    m_engine->longWork()->start(carryOutUntilDone(order, delayMs, report), {});
+    m_engine->longWork()->start(carryOutUntilDone(order, delayMs, report),
+                                {.m_account = std::make_shared<TimeAccount>()});
 }
 
 bool OrderKeeper::isStored(const Order& order) const

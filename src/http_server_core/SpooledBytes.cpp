@@ -25,36 +25,45 @@ SpooledBytes::SpooledBytes(std::shared_ptr<SpoolMemoryShare> memory, qint64 maxS
 
 SpooledBytes::~SpooledBytes()
 {
-    if (m_path.isEmpty())
+    if (!isInFile())
         return;
-    m_file.reset();
+    auto remove = [path = m_path, file = std::shared_ptr<QFile>(std::move(m_file))]() mutable {
+        file.reset();
+        if (!path.isEmpty())
+            QFile::remove(path);
+    };
     QThreadPool* pool = QThreadPool::globalInstance();
     if (pool && m_size > MaxSizeRemovedAtOnce)
-        pool->start([path = m_path] { QFile::remove(path); });
+        pool->start(std::move(remove));
     else
-        QFile::remove(m_path);
+        remove();
 }
 
 bool SpooledBytes::append(QByteArrayView bytes)
 {
     m_size += bytes.size();
-    if (m_path.isEmpty() && m_size <= m_maxSizeInMemory && m_memory->growIfEasy(bytes.size())) {
+    if (!isInFile() && m_size <= m_maxSizeInMemory && m_memory->growIfEasy(bytes.size())) {
         // Grown by resize, a large array is remapped; append would copy it, and hold up everybody meanwhile.
         m_bytes.resize(m_size);
         std::ranges::copy(bytes, m_bytes.end() - bytes.size());
         return true;
     }
-    return (!m_path.isEmpty() || moveIntoFile()) && write(bytes);
+    return (isInFile() || moveIntoFile()) && write(bytes);
 }
 
 bool SpooledBytes::finish()
 {
-    return !m_file || std::exchange(m_file, nullptr)->flush();
+    if (!m_file || !m_path.isEmpty())
+        return true;
+    auto* file = static_cast<QTemporaryFile*>(m_file.get());
+    file->setAutoRemove(false);
+    m_path = file->fileName();                      // from now on it has a name
+    return std::exchange(m_file, nullptr)->flush(); // its close() would keep the descriptor
 }
 
 bool SpooledBytes::read(qint64 position, qint64 size, char* target)
 {
-    if (m_path.isEmpty()) {
+    if (!isInFile()) {
         std::ranges::copy(QByteArrayView(m_bytes).sliced(position, size), target);
         return true;
     }
@@ -65,18 +74,18 @@ bool SpooledBytes::read(qint64 position, qint64 size, char* target)
 
 QByteArray SpooledBytes::readAll()
 {
-    if (m_path.isEmpty())
+    if (!isInFile())
         return m_bytes;
     QByteArray bytes(m_size, Qt::Uninitialized);
     const bool isRead = read(0, m_size, bytes.data());
-    m_file.reset();
+    if (!m_path.isEmpty())
+        m_file.reset();
     return isRead ? bytes : QByteArray();
 }
 
 QString SpooledBytes::path()
 {
-    const bool isInFile = !m_path.isEmpty() || (moveIntoFile() && finish());
-    return isInFile ? m_path : QString();
+    return (isInFile() || moveIntoFile()) && finish() ? m_path : QString();
 }
 
 bool SpooledBytes::moveIntoFile()
@@ -88,9 +97,7 @@ bool SpooledBytes::moveIntoFile()
         qCritical() << "Cannot create a temporary file:" << file->errorString();
         return false;
     }
-    file->setAutoRemove(false);
-    m_path = file->fileName();
-    m_file = std::move(file); // its close() would keep the descriptor
+    m_file = std::move(file);
 
     const QByteArray bytes = std::exchange(m_bytes, {});
     m_memory->shrink(bytes.size());

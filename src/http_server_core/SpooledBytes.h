@@ -38,6 +38,7 @@ public:
     QString path();
 
 private:
+    bool isInFile() const { return m_file || !m_path.isEmpty(); }
     [[nodiscard]] bool moveIntoFile();
     [[nodiscard]] bool write(QByteArrayView bytes);
 
@@ -45,7 +46,7 @@ private:
     const qint64 m_maxSizeInMemory;
     qint64 m_size = 0;
     QByteArray m_bytes;
-    QString m_path; // empty as long as they lie in memory
+    QString m_path; // once it is finished. Before, the system removes the file even after a kill.
     std::unique_ptr<QFile> m_file;
     qint64 m_bytesSinceDiskCheck = 0;
 };

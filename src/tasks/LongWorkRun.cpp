@@ -5,6 +5,7 @@ LongWorkRun::LongWorkRun(LongWorkScheduler* scheduler, LongWork<void> work, Term
     : m_scheduler(scheduler),
       m_work(std::make_unique<LongWork<void>>(std::move(work))),
       m_terms(std::move(terms)),
+      m_arrival(TimeAccount::now()),
       m_next(m_work->m_handle)
 {
     m_work->m_handle.promise().m_run = this;

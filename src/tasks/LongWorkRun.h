@@ -82,6 +82,7 @@ private:
     const QPointer<LongWorkScheduler> m_scheduler;
     const std::unique_ptr<LongWork<void>> m_work;
     const Terms m_terms;
+    const qint64 m_arrival;
     QDeadlineTimer m_endOfSlice;
     std::coroutine_handle<> m_next;
     bool m_isWaiting = false;

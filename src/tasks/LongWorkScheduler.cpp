@@ -6,15 +6,6 @@
 #include <QScopeGuard>
 #include <QThread>
 
-namespace {
-
-qint64 placeOf(const LongWorkScheduler::Account& account)
-{
-    return account ? account->place() : TimeAccount().place();
-}
-
-} // namespace
-
 LongWorkScheduler::LongWorkScheduler(CommitQueue* commitQueue,
                                      std::function<void(const std::function<void()>&)> readUnderOneLock)
     : m_commitQueue(commitQueue),
@@ -47,7 +38,7 @@ void LongWorkScheduler::takeTurn(const Account& account, Turn turn)
     if (isTimeLeft && !account->isInDebt())
         take({account, [&](QDeadlineTimer) { turn(QDeadlineTimer()); }}, &m_writing);
     else
-        add(&m_writing.m_queue, Place::Last, {account, std::move(turn)});
+        add(&m_writing.m_queue, account->placeSince(TimeAccount::now()), {account, std::move(turn)});
 }
 
 void LongWorkScheduler::start(LongWork<void> work, LongWorkRun::Terms terms)
@@ -68,17 +59,18 @@ void LongWorkScheduler::start(LongWork<void> work, LongWorkRun::Terms terms)
 
 void LongWorkScheduler::add(const Run& run, Place place)
 {
+    const Account& account = run->m_terms.m_account;
+    const qint64 last = account ? account->placeSince(run->m_arrival) : TimeAccount::now();
     // A light reader may have become a large one since his last turn.
-    if (run->isReading() && run->m_terms.m_account && !run->m_placeInMemory)
-        add(&m_readersWithoutPlace, Place::Last, nextTurnOf(run));
+    if (run->isReading() && account && !run->m_placeInMemory)
+        add(&m_readersWithoutPlace, last, nextTurnOf(run));
     else
-        add(&budgetOf(run)->m_queue, place, nextTurnOf(run));
+        add(&budgetOf(run)->m_queue, place == Place::First ? 0 : last, nextTurnOf(run));
 }
 
-void LongWorkScheduler::add(Queue* queue, Place place, Waiting waiting)
+void LongWorkScheduler::add(Queue* queue, qint64 place, Waiting waiting)
 {
-    const qint64 at = place == Place::First ? 0 : placeOf(waiting.m_account);
-    queue->emplace(at, std::move(waiting));
+    queue->emplace(place, std::move(waiting));
     wakeUp();
 }
 
@@ -123,12 +115,14 @@ void LongWorkScheduler::onPass()
     if (m_reading.m_queue.empty() && m_readersWithoutPlace.empty() && m_writing.m_queue.empty())
         return m_nextPass.stop();
 
-    // Those who write little share one commit. Nobody has two turns in a pass, and somebody always has one.
+    // Those who write little share one commit. Somebody always has his turn.
     for (size_t waiting = m_writing.m_queue.size(); waiting > 0; --waiting) {
         takeOut(&m_writing.m_queue, m_writing.m_queue.begin(), &m_writing);
         if (m_writing.isUsedUp() || m_commitQueue->isCommitUrgent())
             break;
     }
+    // Those who have just come leave half of it, here too.
+    m_reading.m_usedNanoseconds = std::min(m_reading.m_usedNanoseconds, m_reading.m_nanoseconds / 2);
     while (!m_reading.isUsedUp()) {
         const auto mayRead = [this](const auto& entry) { return mayReadNow(entry.second.m_account); };
         const auto next = std::ranges::find_if(m_readersWithoutPlace, mayRead);

@@ -1,5 +1,5 @@
 // Hands out the turns of the main thread, to ordinary requests and to long work alike. Whoever asks for
-// little passes by: he never waits for what others have used up.
+// little passes by those who ask for much.
 //
 //     scheduler->takeTurn(account, [=](QDeadlineTimer) { answer(request); });
 //     scheduler->start(clearHistory(roomId), {.m_pace = LongWorkRun::Pace::Writing});
@@ -75,7 +75,7 @@ private:
     enum class Place { First, Last };
 
     void add(const Run& run, Place place);
-    void add(Queue* queue, Place place, Waiting waiting);
+    void add(Queue* queue, qint64 place, Waiting waiting);
     Budget* budgetOf(const Run& run);
     bool mayReadNow(const Account& account) const;
     Waiting nextTurnOf(const Run& run);

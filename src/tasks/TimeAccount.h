@@ -11,9 +11,10 @@
 class TimeAccount
 {
 public:
-    // The turns of all who wait are ordered by this. Who owes nothing is placed by the present moment, and
-    // who does by the moment at which he has paid it off. So everybody's turn comes.
-    qint64 place() const { return std::max(m_paidOffNanoseconds, now()); }
+    // The turns of all who wait are ordered by this. Who owes nothing is placed by the moment at which he has
+    // come, and who does by the moment at which he has paid it off. So everybody's turn comes.
+    qint64 placeSince(qint64 arrival) const { return std::max(m_paidOffNanoseconds, arrival); }
+    static qint64 now() { return QDeadlineTimer::current().deadlineNSecs(); }
 
     bool isInDebt() const { return m_paidOffNanoseconds > now() + Credit; }
 
@@ -23,7 +24,8 @@ public:
     void charge(qint64 nanoseconds)
     {
         m_usualNanoseconds = (7 * m_usualNanoseconds + nanoseconds) / 8;
-        m_paidOffNanoseconds = std::min(place() + nanoseconds * ShareOfOne, now() + MaxDebt);
+        const qint64 time = now();
+        m_paidOffNanoseconds = std::min(placeSince(time) + nanoseconds * ShareOfOne, time + MaxDebt);
     }
 
 private:
@@ -31,8 +33,6 @@ private:
     static constexpr qint64 ShareOfOne = 10;
     static constexpr qint64 Credit = 5'000'000 * ShareOfOne;
     static constexpr qint64 MaxDebt = 5'000'000'000;
-
-    static qint64 now() { return QDeadlineTimer::current().deadlineNSecs(); }
 
     qint64 m_paidOffNanoseconds = 0;
     qint64 m_usualNanoseconds = 10'000'000;

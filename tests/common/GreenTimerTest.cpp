@@ -53,7 +53,8 @@ TEST(GreenTimer, isDueHalfATickEarlyWhateverIntervalIsSetLater)
     timer.setInterval(1);
     const qint64 remaining = timer.remainingTime();
     EXPECT_LE(remaining, hourMs - 25);
-    EXPECT_GE(remaining, hourMs - 25 - (QDateTime::currentMSecsSinceEpoch() - startTime));
+    const qint64 passedMs = QDateTime::currentMSecsSinceEpoch() - startTime;
+    EXPECT_GE(remaining, hourMs - 25 - passedMs - 1); // two clocks, each with its own milliseconds
 }
 
 TEST(GreenTimer, stopAndRestartDropTheOldDueTime)

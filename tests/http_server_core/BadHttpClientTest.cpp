@@ -137,9 +137,7 @@ TEST_P(BadHttpClient, neitherFillsTheMemoryWithBodiesNorKeepsOthersFromSendingTh
     // There is no room left for this one.
     HttpTestClient slow = connect();
     const QByteArray request = slow.bytesOf("POST", "/echo", {}, body);
-    slow.sendRaw(request.chopped(1));
-    EXPECT_TRUE(waitUntil([&] { return spool.fileCount() == 1; }));
-    slow.sendRaw(request.last(1));
+    slow.sendRaw(request);
     EXPECT_TRUE(slow.receive().m_body == body);
     EXPECT_TRUE(isServed(slow));
     EXPECT_EQ(spool.fileCount(), 0);

@@ -1,6 +1,9 @@
 #include "PingServer.h"
 #include "client_server_protocol/messages/Connection.h"
 #include "client_server_protocol/messages/Diagnostics.h"
+#include "network/impl/RequestMemory.h"
+
+#include <QThread>
 
 using namespace client_server_protocol;
 using namespace testing;
@@ -111,3 +114,24 @@ TEST_F(LargeRequests, takeNoRoomFromOthersWhileTheirSenderDoesNotReadHisAnswers)
 }
 
 } // namespace
+
+TEST(RequestMemory, hasRoomForALargeOneThoughSmallOnesKeepComing)
+{
+    RequestMemory memory(18 * MiB);
+    std::deque<RequestMemory::Room> small;
+    const auto askForSmall = [&] {
+        memory.askForRoom(MiB, [&](const RequestMemory::Room& room) { small.push_back(room); });
+    };
+    for (int i = 0; i < 7; ++i)
+        askForSmall();
+
+    RequestMemory::Room large;
+    memory.askForRoom(12 * MiB, [&](const RequestMemory::Room& room) { large = room; });
+    EXPECT_TRUE(waitUntil([&] {
+        askForSmall();
+        if (!small.empty())
+            small.pop_front();
+        return large != nullptr;
+    }));
+    memory.close();
+}

@@ -85,3 +85,22 @@ TEST_F(RequestLaneTest, letsThoseWhoAskForLittlePassThoseWhoAskForMuch)
         lane->endBreak();
     EXPECT_TRUE(waitUntil([&] { return order.count("next") == 3; })) << order.toStdString();
 }
+
+// A large request has had its turn in the lane, and then waits for one of the account.
+TEST_F(RequestLaneTest, letsNothingOvertakeWhatGoesPastIt)
+{
+    QString order;
+    const auto client = makeLane();
+    QList<std::shared_ptr<RequestLane>> others;
+    for (int i = 0; i < 3; ++i) {
+        others.append(makeLane());
+        others.last()->post([&, i] {
+            QThread::msleep(LongWorkScheduler::WritingMs + 5);
+            if (i == 1)
+                client->post([&] { order += "next "; });
+        });
+    }
+    client->postPastTheLane([&] { order += "large "; });
+    ASSERT_TRUE(waitUntil([&] { return order.size() == 11; })) << order.toStdString();
+    EXPECT_EQ(order, "large next ");
+}

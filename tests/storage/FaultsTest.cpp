@@ -251,3 +251,28 @@ TEST(DamagedFile, aDestroyedPageFailsItsTableAndNoOther)
               "database disk image is malformed");
     EXPECT_EQ(storage->userDao()->findUserByUserName("ann"), ann);
 }
+
+TEST_F(Faults, aLockIsWaitedForAlsoByWhatIsWrittenWithTheCommit)
+{
+    addMessage(storage.get(), ann, lobby, "hi");
+    storage->commit();
+    SQLiteDatabase backup(storage.path());
+    backup.exec("BEGIN IMMEDIATE");
+    {
+        const std::jthread releaser([&](const std::stop_token& test) {
+            while (!test.stop_requested()
+                   && !log.contains("Waiting for another program to unlock the database:"))
+                std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            backup.exec("COMMIT");
+        });
+        storage->readUnderOneLock([&] {
+            TextMessage message = storage->textMessageDao()->findTextMessageByTextMessageId(1);
+            message.m_lastModifiedUtcMillis = 99;
+            storage->textMessageDao()->updateAllButText(message);
+            storage->commitQueue()->afterCommit(
+                storage.get(), [this] { told += "stored"; }, [this] { told += "lost"; });
+        });
+        runPendingEvents();
+    }
+    EXPECT_THAT(told, ElementsAre("stored"));
+}

@@ -5,6 +5,7 @@
 #include "tasks/SharedPreparation.h"
 
 #include <QThread>
+#include <QTimer>
 
 namespace {
 
@@ -198,4 +199,29 @@ TEST_F(LongWorkTest, isPreparedEvenIfOthersLoseTheirWritesMeanwhile)
     m_scheduler.start(work(&preparation, &m_steps), {.m_pace = Pace::Reading});
     ASSERT_TRUE(waitUntil([&] { return !m_steps.isEmpty(); }));
     EXPECT_EQ(m_steps, QStringList{"ready"});
+}
+
+TEST_F(LongWorkTest, readsOnHoweverManyNewcomersPassBy)
+{
+    const auto newcomer = []() -> LongWork<> {
+        QThread::msleep(LongWorkScheduler::ReadingMs + 1);
+        co_return;
+    };
+    const auto page = [](int* steps) -> LongWork<> {
+        for (int i = 0; i < 5; ++i) {
+            ++*steps;
+            co_await nextTurn();
+        }
+    };
+    qint64 userId = 1;
+    QTimer newcomers;
+    newcomers.callOnTimeout([&] {
+        ++userId;
+        m_scheduler.start(newcomer(), {.m_pace = Pace::Reading, .m_account = m_scheduler.accountOf(userId)});
+    });
+    newcomers.start(0);
+    int steps = 0;
+    m_scheduler.start(newcomer(), {.m_pace = Pace::Reading, .m_account = m_scheduler.accountOf(0)});
+    m_scheduler.start(page(&steps), {.m_pace = Pace::Reading, .m_account = m_scheduler.accountOf(1)});
+    EXPECT_TRUE(waitUntil([&] { return steps == 5; }));
 }

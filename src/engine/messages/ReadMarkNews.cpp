@@ -86,9 +86,9 @@ void ReadMarkNews::tellNext()
     qsizetype size = 0;
     while (!m_waiting.empty() && messages.size() < MaxMessagesTogether && size < MaxSizeTogether) {
         const qint64 id = m_waiting.front().m_textMessageId;
-        const TextMessage message = m_storage->textMessageDao()->findTextMessageByTextMessageId(id);
-        m_waiting.pop_front();
+        m_waiting.pop_front(); // first, since what cannot be read would come up again and again
         m_waitingIds.remove(id);
+        const TextMessage message = m_storage->textMessageDao()->findTextMessageByTextMessageId(id);
         if (message.isNull())
             continue;
         messages.insert(message);

@@ -145,6 +145,8 @@ void ApiCall::run(const Step<>& step) const
 
 void ApiCall::runInTurn(Step<> step) const
 {
+    if (!m_state->m_context)
+        return;
     LongWorkScheduler* turns = engine()->longWork();
     turns->takeTurn(turns->accountOf(requesterUserId()),
                     [call = *this, step = std::move(step)](QDeadlineTimer) { call.run(step); });

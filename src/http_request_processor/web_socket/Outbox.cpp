@@ -76,11 +76,11 @@ void Outbox::count(const JsonEvent& event, int sign)
     m_waitingWeight += sign * weightOf(event);
 }
 
-QByteArray Outbox::takePortion()
+QByteArray Outbox::takePortion(quint64 lastEvent)
 {
     QByteArray portion;
     while (portion.size() < PortionSize) {
-        if (!m_current && !m_waiting.empty())
+        if (!m_current && !m_waiting.empty() && m_takenCount < lastEvent)
             takeNext();
         if (!m_current || !m_current->hasText())
             break;

@@ -21,8 +21,13 @@ public:
 
     void add(const SharedJsonEvent& event);
 
-    // The next bytes for the socket, in frames of the WebSocket protocol.
-    QByteArray takePortion();
+    // How many events have been added so far, and whether the first so many have been taken.
+    quint64 addedCount() const { return m_takenCount + m_waiting.size(); }
+    bool hasGiven(quint64 count) const { return !m_current && m_takenCount >= count; }
+
+    // The next bytes for the socket, in frames of the WebSocket protocol. They end with the event of that
+    // number.
+    QByteArray takePortion(quint64 lastEvent = std::numeric_limits<quint64>::max());
 
     bool isEmpty() const { return !m_current && m_waiting.empty(); }
 

@@ -87,11 +87,13 @@ void WebSocketConnection::close(QWebSocketProtocol::CloseCode code, const QStrin
 
 void WebSocketConnection::onReadyRead()
 {
-    if (m_outbox.isEmpty() && hasSocketRoom())
+    if (m_isLibraryReading || (m_outbox.isEmpty() && hasSocketRoom()))
         return;
     // The library finds nothing there, until the transaction is rolled back.
-    if (!m_tcpSocket->isTransactionStarted())
+    if (!m_tcpSocket->isTransactionStarted()) {
         m_tcpSocket->startTransaction();
+        m_eventsBeforeReading = m_outbox.addedCount();
+    }
     m_tcpSocket->skip(m_tcpSocket->bytesAvailable());
 }
 
@@ -112,17 +114,22 @@ void WebSocketConnection::takeTurn()
     if (!hasSocketRoom())
         return;
 
+    if (m_tcpSocket->isTransactionStarted() && m_outbox.hasGiven(m_eventsBeforeReading)) {
+        m_tcpSocket->rollbackTransaction();
+        m_isLibraryReading = true;
+        emit m_tcpSocket->readyRead();
+        m_isLibraryReading = false;
+        return askForTurn();
+    }
     if (!m_outbox.isEmpty()) {
-        const QByteArray portion = m_outbox.takePortion();
+        const QByteArray portion = m_tcpSocket->isTransactionStarted()
+                                       ? m_outbox.takePortion(m_eventsBeforeReading)
+                                       : m_outbox.takePortion();
         if (portion.isEmpty())
             return;
         m_tcpSocket->write(portion);
         m_tcpSocket->flush(); // which takes most of the time, and so belongs into the turn
         return askForTurn();
-    }
-    if (m_tcpSocket->isTransactionStarted()) {
-        m_tcpSocket->rollbackTransaction();
-        emit m_tcpSocket->readyRead();
     }
     if (m_sayGoodBye)
         std::exchange(m_sayGoodBye, {})();

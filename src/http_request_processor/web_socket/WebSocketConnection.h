@@ -44,6 +44,8 @@ private:
     std::unique_ptr<QWebSocket> m_socket;
     bool m_isOpen = false;
     bool m_hasTurn = false;
+    bool m_isLibraryReading = false;
+    quint64 m_eventsBeforeReading = 0; // what the client says is answered behind these
     Outbox m_outbox;
     std::function<void()> m_sayGoodBye; // if that is to be done when the outbox is empty
     GreenTimer m_handshakeTimer;        // for the opening one and for the closing one

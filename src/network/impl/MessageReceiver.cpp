@@ -114,7 +114,7 @@ void MessageReceiver::receiveBytes()
     emit received(bytes.size());
 }
 
-// The request has its turn in the lane before it gets any room, and none later: while the client does not
+// The request has its turn in the lane before it gets any room, and no other there: while the client does not
 // read his answers the lane stands still, and others would wait for that room. The lane has to be through
 // with this turn, so that what the client sends next cannot come before the request.
 void MessageReceiver::waitForRoom(RequestMemory* memory, qint64 size, const RequestMemory::OnRoom& onRoom)
@@ -152,11 +152,12 @@ void MessageReceiver::decode(const DataFrame& frame, qint64 weight)
 void MessageReceiver::decodeAside(const DataFrame& frame, qint64 weight)
 {
     if (!m_strangerShare && !m_workRoom) {
-        return waitForRoom(&m_memory->m_requestsInWork, weight, [this, frame, weight](const auto& room) {
+        const auto onRoom = [this, frame, weight, arrivalRoom = m_arrivalRoom](const auto& room) {
             m_workRoom = room;
             m_arrivalRoom.reset();
             decodeAside(frame, weight);
-        });
+        };
+        return waitForRoom(&m_memory->m_requestsInWork, weight, onRoom);
     }
 
     m_heavyFrameSize = frame.data().size();
@@ -180,11 +181,15 @@ void MessageReceiver::decodeAside(const DataFrame& frame, qint64 weight)
 
 void MessageReceiver::onNetworkMessageCreated(const MessageDecoder::Message& message, qint64 weight)
 {
-    const RequestMemory::Room room = std::exchange(m_workRoom, nullptr);
+    RequestMemory::Room room = std::exchange(m_workRoom, nullptr);
     const bool hasHadTurn = std::exchange(m_hasHadTurn, false);
     m_arrivalRoom.reset();
     if (!message || m_isDisconnectReported)
         return;
+
+    // What is packed may only have said that it is much, and may be answered after minutes.
+    if (!MessageDecoder::isHeavy(message->roughSize()))
+        room.reset();
 
     // What the handshake says of compression holds for its own answer already, so it is read here.
     if (const auto* handshake = message->as<HandshakeRequest>()) {

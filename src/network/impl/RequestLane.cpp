@@ -38,7 +38,12 @@ void RequestLane::post(Mailbox::Task task)
 void RequestLane::postPastTheLane(Mailbox::Task task)
 {
     m_mainMailbox->post([lane = shared_from_this(), task = std::move(task)] {
-        lane->m_turns->takeTurn(lane->m_account, [task](QDeadlineTimer) { task(); });
+        // Until then the lane stands still, or what the client has sent since could come first.
+        lane->beginWorkAside(MaxWorkAside);
+        lane->m_turns->takeTurn(lane->m_account, [lane, task](QDeadlineTimer) {
+            const auto evenIfItThrows = qScopeGuard([&] { lane->endWorkAside(MaxWorkAside); });
+            task();
+        });
     });
 }
 

@@ -1,13 +1,19 @@
 #include "network/impl/RequestMemory.h"
 
+#include <QDeadlineTimer>
 #include <QScopeGuard>
+
+// A megabyte lets pass whoever asks within the next tenth of a second.
+constexpr qint64 BytesPerMs = 10'000;
 
 void RequestMemory::askForRoom(qint64 size, OnRoom onRoom)
 {
     const QMutexLocker lock(&m_line->m_mutex);
     if (m_line->m_isClosed)
         return;
-    m_line->m_waiting.emplace(std::min(size, m_line->m_limit / 3 * 2), std::move(onRoom));
+    const qint64 counted = std::min(size, m_line->m_limit / 3 * 2);
+    const qint64 place = QDeadlineTimer::current().deadline() + counted / BytesPerMs;
+    m_line->m_waiting.emplace(place, Line::Waiting{counted, std::move(onRoom)});
     m_line->serve();
 }
 
@@ -27,15 +33,15 @@ void RequestMemory::close()
 // The caller has locked the line.
 void RequestMemory::Line::serve()
 {
-    while (!m_waiting.empty() && m_usedSize + m_waiting.begin()->first <= m_limit) {
+    while (!m_waiting.empty() && m_usedSize + m_waiting.begin()->second.m_size <= m_limit) {
         const auto next = m_waiting.extract(m_waiting.begin());
-        const qint64 size = next.key();
+        const qint64 size = next.mapped().m_size;
         m_usedSize += size;
         const auto giveBack = [line = shared_from_this(), size] {
             const QMutexLocker lock(&line->m_mutex);
             line->m_usedSize -= size;
             line->serve();
         };
-        next.mapped()(std::make_shared<QScopeGuard<decltype(giveBack)>>(giveBack));
+        next.mapped().m_onRoom(std::make_shared<QScopeGuard<decltype(giveBack)>>(giveBack));
     }
 }

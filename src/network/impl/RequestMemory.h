@@ -1,5 +1,5 @@
-// What large requests may make the server hold together. Who finds no room waits, and the smallest comes
-// first. For use from all threads.
+// What large requests may make the server hold together. Who finds no room waits, and lets smaller ones pass
+// for a while. For use from all threads.
 //
 //     memory.askForRoom(size, [](const RequestMemory::Room& room) { ... });
 #pragma once
@@ -39,7 +39,12 @@ private:
         QRecursiveMutex m_mutex; // a room can have been given back when the callback returns
         qint64 m_limit;
         qint64 m_usedSize = 0;
-        std::multimap<qint64, OnRoom> m_waiting; // by size
+        struct Waiting
+        {
+            qint64 m_size;
+            OnRoom m_onRoom;
+        };
+        std::multimap<qint64, Waiting> m_waiting; // by the time of asking, and later the larger they are
         bool m_isClosed = false;
     };
 

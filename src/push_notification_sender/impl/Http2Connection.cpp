@@ -123,7 +123,9 @@ Http2Connection::Http2Connection(const QUrl& url, QAbstractSocket::NetworkLayerP
     m_deadlineTimer.setSingleShot(true);
     m_deadlineTimer.callOnTimeout(this, &Http2Connection::giveUpLateExchanges);
 
-    CaCertificateLoader::afterLoading(this, [=, this] { connectTo(url, protocol); });
+    // Later, since a socket can fail within the call, when nobody has heard of this connection yet.
+    const auto connectLater = [=, this] { connectTo(url, protocol); };
+    QTimer::singleShot(0, this, [=, this] { CaCertificateLoader::afterLoading(this, connectLater); });
 }
 
 Http2Connection::~Http2Connection()
@@ -266,6 +268,7 @@ void Http2Connection::giveUpLateExchanges()
 
 void Http2Connection::end(const QString& reason)
 {
+    m_socket.disconnect(this); // what still comes would be for exchanges that are gone
     while (!m_exchanges.empty())
         finish(&m_exchanges.front(), reason, m_exchanges.front().m_streamId == 0);
     emit closing();

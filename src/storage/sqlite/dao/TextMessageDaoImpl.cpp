@@ -84,6 +84,7 @@ public:
 
     void updateAllButText(const TextMessage& message) override
     {
+        m_needs->m_readLock.beforeWrite(); // it begins a transaction, as any write
         m_needs->m_transaction.writeLater(message.m_textMessageId, message.m_text.size(),
                                           UpdateOfAllButText(m_needs, message));
     }
