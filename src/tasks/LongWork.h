@@ -15,7 +15,8 @@
 // LongWorkScheduler. All of it runs on the thread of that.
 //
 // Put what is to be awaited into a variable first: for most temporaries the compiler makes wrong code, so
-// they do not compile here. Only giveWay, nextTurn, committed, pauseFor and thisRun are awaited directly.
+// they do not compile here. Only giveWay, nextTurn, memoryForMuch, committed, pauseFor and thisRun
+// are awaited directly.
 #pragma once
 
 #include "tasks/LongWorkRun.h"
@@ -242,6 +243,12 @@ inline long_work::Wait giveWay()
 inline long_work::Wait nextTurn()
 {
     return long_work::Wait(LongWorkRun::Until::NextTurn);
+}
+
+// Before a step that makes megabytes at once, on the pool for example. Few readers may do so at a time.
+inline long_work::Wait memoryForMuch()
+{
+    return long_work::Wait(LongWorkRun::Until::MemoryIsFree);
 }
 
 // Until what has been written is on the disk.

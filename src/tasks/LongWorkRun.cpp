@@ -17,7 +17,9 @@ bool LongWorkRun::wait(std::coroutine_handle<> next, Until until, int pauseMs)
 {
     CommitQueue* commitQueue = m_scheduler->m_commitQueue;
     const bool isTimeLeft = !m_endOfSlice.hasExpired() && (isReading() || !commitQueue->isCommitUrgent());
+    m_readsMuch |= until == Until::MemoryIsFree;
     const bool isNeedless = (until == Until::TimeIsNeeded && isTimeLeft)
+                            || (until == Until::MemoryIsFree && (!isReading() || m_placeInMemory))
                             || (until == Until::Committed && !commitQueue->isTransactionOpen());
     if (isNeedless)
         return false;

@@ -50,7 +50,7 @@ public:
         std::shared_ptr<TimeAccount> m_account = {}; // of whoever has asked for it, if anybody has
     };
 
-    enum class Until { TimeIsNeeded, NextTurn, Committed, PauseHasEnded };
+    enum class Until { TimeIsNeeded, NextTurn, MemoryIsFree, Committed, PauseHasEnded };
 
     LongWorkRun(LongWorkScheduler* scheduler, LongWork<void> work, Terms terms);
     ~LongWorkRun();
@@ -88,6 +88,7 @@ private:
     bool m_isWaiting = false;
     bool m_hasWaitedToBegin = false;
     bool m_areWritesLost = false;
+    bool m_readsMuch = false;
     Requester m_heldAs = Requester::GoesOn;
     std::shared_ptr<void> m_hold;
     std::shared_ptr<const void> m_placeInMemory;

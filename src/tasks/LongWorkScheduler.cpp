@@ -27,18 +27,19 @@ LongWorkScheduler::Account LongWorkScheduler::accountOf(qint64 userId)
 }
 
 // Those who come now leave half of a pass to those who have had to wait. Whoever is known to be light passes
-// by all the same, unless a crowd of them takes too long.
+// by all the same, unless a crowd of them takes too long. When much has been written, his answer would have to
+// wait for the commit anyway.
 void LongWorkScheduler::takeTurn(const Account& account, Turn turn)
 {
     Q_ASSERT(QThread::currentThread() == thread());
-    const bool isTimeLeft =
-        account->isKnownToBeLight()
-            ? m_writing.m_usedNanoseconds < 3 * m_writing.m_nanoseconds
-            : m_writing.m_usedNanoseconds < m_writing.m_nanoseconds / 2 && !m_commitQueue->isCommitUrgent();
-    if (isTimeLeft && !account->isInDebt())
+    const qint64 nanosecondsForHim =
+        account->isKnownToBeLight() ? 3 * m_writing.m_nanoseconds : m_writing.m_nanoseconds / 2;
+    const bool passesBy = !account->isInDebt() && m_writing.m_usedNanoseconds < nanosecondsForHim
+                          && !m_commitQueue->isCommitUrgent();
+    if (passesBy)
         take({account, [&](QDeadlineTimer) { turn(QDeadlineTimer()); }}, &m_writing);
     else
-        add(&m_writing.m_queue, account->placeSince(TimeAccount::now()), {account, std::move(turn)});
+        add(&m_writing.m_queue, {account, std::move(turn), TimeAccount::now()});
 }
 
 void LongWorkScheduler::start(LongWork<void> work, LongWorkRun::Terms terms)
@@ -50,7 +51,7 @@ void LongWorkScheduler::start(LongWork<void> work, LongWorkRun::Terms terms)
     const Account& account = run->m_terms.m_account;
     const bool passesBy =
         !run->isReading() || (account && !account->isInDebt())
-        || (budget->m_queue.empty() && m_readersWithoutPlace.empty() && mayReadNow(account));
+        || (budget->m_queue.empty() && m_readersWithoutPlace.empty() && mayReadNow({account}));
     if (run->m_terms.m_pace == LongWorkRun::Pace::Prompt || (passesBy && !budget->isUsedUp()))
         take(nextTurnOf(run), budget);
     else
@@ -60,18 +61,35 @@ void LongWorkScheduler::start(LongWork<void> work, LongWorkRun::Terms terms)
 void LongWorkScheduler::add(const Run& run, Place place)
 {
     const Account& account = run->m_terms.m_account;
-    const qint64 last = account ? account->placeSince(run->m_arrival) : TimeAccount::now();
+    Waiting waiting = nextTurnOf(run);
+    waiting.m_arrival = account ? run->m_arrival : TimeAccount::now();
     // A light reader may have become a large one since his last turn.
     if (run->isReading() && account && !run->m_placeInMemory)
-        add(&m_readersWithoutPlace, last, nextTurnOf(run));
-    else
-        add(&budgetOf(run)->m_queue, place == Place::First ? 0 : last, nextTurnOf(run));
+        return add(&m_readersWithoutPlace, std::move(waiting));
+    if (place == Place::First)
+        waiting.m_arrival = 0;
+    add(&budgetOf(run)->m_queue, std::move(waiting));
 }
 
-void LongWorkScheduler::add(Queue* queue, qint64 place, Waiting waiting)
+void LongWorkScheduler::add(Queue* queue, Waiting waiting)
 {
+    const qint64 place = waiting.place();
     queue->emplace(place, std::move(waiting));
     wakeUp();
+}
+
+// Who sends ten requests at once owes nothing yet. Since then he may have had his turn with one, and now lets
+// others pass with the rest.
+LongWorkScheduler::Queue::iterator LongWorkScheduler::firstOf(Queue* queue)
+{
+    auto first = queue->begin();
+    while (first != queue->end() && first->second.place() > first->first) {
+        auto entry = queue->extract(first);
+        entry.key() = entry.mapped().place();
+        queue->insert(std::move(entry));
+        first = queue->begin();
+    }
+    return first;
 }
 
 void LongWorkScheduler::wakeUp(int pauseMs)
@@ -81,9 +99,10 @@ void LongWorkScheduler::wakeUp(int pauseMs)
 }
 
 // What nobody has asked for himself is what others wait for.
-bool LongWorkScheduler::mayReadNow(const Account& account) const
+bool LongWorkScheduler::mayReadNow(const Waiting& reader) const
 {
-    return !account || !account->isInDebt() || m_largeReaderPlaces.use_count() <= MaxLargeReaders;
+    const bool needsPlace = reader.m_account && (reader.m_readsMuch || reader.m_account->isInDebt());
+    return !needsPlace || m_largeReaderPlaces.use_count() <= MaxLargeReaders;
 }
 
 LongWorkScheduler::Budget* LongWorkScheduler::budgetOf(const Run& run)
@@ -95,14 +114,15 @@ LongWorkScheduler::Waiting LongWorkScheduler::nextTurnOf(const Run& run)
 {
     const Turn turn = [this, run](QDeadlineTimer end) {
         const Account& account = run->m_terms.m_account;
-        if (run->isReading() && !run->m_placeInMemory && account && account->isInDebt())
+        if (run->isReading() && !run->m_placeInMemory && account && (run->m_readsMuch || account->isInDebt()))
             run->m_placeInMemory = m_largeReaderPlaces;
         run->takeTurn(end);
     };
-    if (!run->isReading() || !m_readUnderOneLock)
-        return {run->m_terms.m_account, turn};
-    return {run->m_terms.m_account,
-            [this, turn](QDeadlineTimer end) { m_readUnderOneLock([&] { turn(end); }); }};
+    Waiting next{run->m_terms.m_account, turn};
+    next.m_readsMuch = run->m_readsMuch;
+    if (run->isReading() && m_readUnderOneLock)
+        next.m_turn = [this, turn](QDeadlineTimer end) { m_readUnderOneLock([&] { turn(end); }); };
+    return next;
 }
 
 // If a turn fails, the exception leaves here, and the others go on in the next pass.
@@ -110,26 +130,29 @@ void LongWorkScheduler::onPass()
 {
     const auto beginNextPass = qScopeGuard([this] {
         m_reading.m_usedNanoseconds = 0;
-        m_writing.m_usedNanoseconds = 0;
+        m_writing.m_usedNanoseconds = m_isLeftToNewcomers ? m_writing.m_nanoseconds / 2 : 0;
     });
     if (m_reading.m_queue.empty() && m_readersWithoutPlace.empty() && m_writing.m_queue.empty())
         return m_nextPass.stop();
 
+    // Newcomers may have used up the whole pass. Then the next one belongs to those who wait.
+    const bool isUsedUp = m_writing.isUsedUp() || m_commitQueue->isCommitUrgent();
+    m_isLeftToNewcomers = isUsedUp && !m_isLeftToNewcomers;
     // Those who write little share one commit. Somebody always has his turn.
-    for (size_t waiting = m_writing.m_queue.size(); waiting > 0; --waiting) {
-        takeOut(&m_writing.m_queue, m_writing.m_queue.begin(), &m_writing);
+    for (size_t waiting = m_isLeftToNewcomers ? 0 : m_writing.m_queue.size(); waiting > 0; --waiting) {
+        takeOut(&m_writing.m_queue, firstOf(&m_writing.m_queue), &m_writing);
         if (m_writing.isUsedUp() || m_commitQueue->isCommitUrgent())
             break;
     }
     // Those who have just come leave half of it, here too.
     m_reading.m_usedNanoseconds = std::min(m_reading.m_usedNanoseconds, m_reading.m_nanoseconds / 2);
     while (!m_reading.isUsedUp()) {
-        const auto mayRead = [this](const auto& entry) { return mayReadNow(entry.second.m_account); };
-        const auto next = std::ranges::find_if(m_readersWithoutPlace, mayRead);
+        const auto next = std::find_if(firstOf(&m_readersWithoutPlace), m_readersWithoutPlace.end(),
+                                       [this](const auto& entry) { return mayReadNow(entry.second); });
         if (next != m_readersWithoutPlace.end())
             takeOut(&m_readersWithoutPlace, next, &m_reading);
         else if (!m_reading.m_queue.empty())
-            takeOut(&m_reading.m_queue, m_reading.m_queue.begin(), &m_reading);
+            takeOut(&m_reading.m_queue, firstOf(&m_reading.m_queue), &m_reading);
         else
             break;
     }

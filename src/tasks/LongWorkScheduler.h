@@ -26,12 +26,11 @@ public:
     // What all turns of a pass may take together, those that only read apart from the others. A single step
     // can exceed it. A pass with writes ends in a commit, so with less they would mostly wait for the disk.
     static constexpr int ReadingMs = 5;
-
-    // Who is in debt reads at the same time as few others, each until his answer is encoded: what they have
-    // read lies in memory.
-    static constexpr int MaxLargeReaders = 8;
-
     static constexpr int WritingMs = 40;
+
+    // Who is in debt, or reads much at once, does so at the same time as few others, each until his answer is
+    // encoded: what they have read lies in memory.
+    static constexpr int MaxLargeReaders = 8;
 
     // Work that only reads takes its turns within `readUnderOneLock`, which may be empty.
     explicit LongWorkScheduler(CommitQueue* commitQueue,
@@ -55,11 +54,18 @@ private:
 
     struct Waiting
     {
+        qint64 place() const
+        {
+            return m_account && m_arrival > 0 ? m_account->placeSince(m_arrival) : m_arrival;
+        }
+
         Account m_account; // may be null
-        Turn m_turn;
+        Turn m_turn = {};
+        qint64 m_arrival = 0; // 0 of who comes first, whatever he owes
+        bool m_readsMuch = false;
     };
 
-    using Queue = std::multimap<qint64, Waiting>; // by their places
+    using Queue = std::multimap<qint64, Waiting>; // by the places that they had when they came
 
     // What a kind of turn may take in a pass, and who waits for one.
     struct Budget
@@ -75,11 +81,12 @@ private:
     enum class Place { First, Last };
 
     void add(const Run& run, Place place);
-    void add(Queue* queue, qint64 place, Waiting waiting);
+    void add(Queue* queue, Waiting waiting);
     Budget* budgetOf(const Run& run);
-    bool mayReadNow(const Account& account) const;
+    bool mayReadNow(const Waiting& reader) const;
     Waiting nextTurnOf(const Run& run);
     void onPass();
+    static Queue::iterator firstOf(Queue* queue);
     void takeOut(Queue* queue, Queue::iterator next, Budget* budget);
     void take(const Waiting& next, Budget* budget);
     void wakeUp(int pauseMs = 0);
@@ -91,6 +98,7 @@ private:
     Queue m_readersWithoutPlace;
     const std::shared_ptr<const void> m_largeReaderPlaces = std::make_shared<char>(); // a copy for each
     Budget m_writing{WritingMs * 1'000'000};
+    bool m_isLeftToNewcomers = false; // the present pass
     QTimer m_nextPass;             // repeats while anybody waits
     qint64 m_innerNanoseconds = 0; // of the turns that have begun within the present one
 };

@@ -12,20 +12,25 @@ class TimeAccount
 {
 public:
     // The turns of all who wait are ordered by this. Who owes nothing is placed by the moment at which he has
-    // come, and who does by the moment at which he has paid it off. So everybody's turn comes.
-    qint64 placeSince(qint64 arrival) const { return std::max(m_paidOffNanoseconds, arrival); }
+    // come, and who does by the moment at which he has paid it off. So everybody's turn comes. Whoever has lately
+    // asked for little at a time comes earlier: a ping passes by a crowd that has just sent large requests.
+    qint64 placeSince(qint64 arrival) const
+    {
+        return std::max(m_paidOffNanoseconds, arrival) + std::min(1000 * m_usualNanoseconds, MaxDebt);
+    }
     static qint64 now() { return QDeadlineTimer::current().deadlineNSecs(); }
 
     bool isInDebt() const { return m_paidOffNanoseconds > now() + Credit; }
 
-    // Whoever has done with little each time will do so again, as a rule. Of a newcomer that is not known.
+    // Of a newcomer that is not known.
     bool isKnownToBeLight() const { return m_usualNanoseconds < 1'000'000; }
 
     void charge(qint64 nanoseconds)
     {
-        m_usualNanoseconds = (7 * m_usualNanoseconds + nanoseconds) / 8;
+        m_usualNanoseconds += (nanoseconds - m_usualNanoseconds) / 64;
         const qint64 time = now();
-        m_paidOffNanoseconds = std::min(placeSince(time) + nanoseconds * ShareOfOne, time + MaxDebt);
+        m_paidOffNanoseconds =
+            std::min(std::max(m_paidOffNanoseconds, time) + nanoseconds * ShareOfOne, time + MaxDebt);
     }
 
 private:
@@ -35,5 +40,5 @@ private:
     static constexpr qint64 MaxDebt = 5'000'000'000;
 
     qint64 m_paidOffNanoseconds = 0;
-    qint64 m_usualNanoseconds = 10'000'000;
+    qint64 m_usualNanoseconds = 2'000'000; // the average of some dozen turns
 };

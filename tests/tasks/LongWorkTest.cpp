@@ -225,3 +225,46 @@ TEST_F(LongWorkTest, readsOnHoweverManyNewcomersPassBy)
     m_scheduler.start(page(&steps), {.m_pace = Pace::Reading, .m_account = m_scheduler.accountOf(1)});
     EXPECT_TRUE(waitUntil([&] { return steps == 5; }));
 }
+
+// All of this comes at the same moment, when nobody has any debts yet.
+TEST_F(LongWorkTest, givesTurnsFirstToWhoeverAsksForLeast)
+{
+    const auto send = [&](const QString& name, const LongWorkScheduler::Account& account, int ms, int count) {
+        for (int i = 0; i < count; ++i) {
+            m_scheduler.takeTurn(account, [=, this](QDeadlineTimer) {
+                QThread::msleep(ms);
+                m_steps.append(name);
+            });
+        }
+    };
+    const auto light = m_scheduler.accountOf(1);
+    for (int i = 0; i < 200; ++i)
+        light->charge(10'000);
+    send("greedy", m_scheduler.accountOf(2), LongWorkScheduler::WritingMs, 9);
+    send("once", m_scheduler.accountOf(3), LongWorkScheduler::WritingMs, 1);
+    send("light", light, 0, 1);
+    ASSERT_TRUE(waitUntil([&] { return m_steps.size() == 11; }));
+    EXPECT_LE(m_steps.indexOf("light"), 1);
+    EXPECT_LE(m_steps.indexOf("once"), 3);
+}
+
+TEST_F(LongWorkTest, readsMuchForFewAtATime)
+{
+    QList<std::shared_ptr<const void>> answers;
+    int begunCount = 0;
+    const auto reader = [](int* begunCount, auto* answers) -> LongWork<> {
+        co_await memoryForMuch();
+        ++*begunCount;
+        const LongWorkRun* run = co_await thisRun();
+        answers->append(run->placeInMemory());
+    };
+    for (int userId = 1; userId <= 2 * LongWorkScheduler::MaxLargeReaders; ++userId) {
+        m_scheduler.start(reader(&begunCount, &answers),
+                          {.m_pace = Pace::Reading, .m_account = m_scheduler.accountOf(userId)});
+    }
+    ASSERT_TRUE(waitUntil([&] { return begunCount == LongWorkScheduler::MaxLargeReaders; }));
+    runPendingEvents();
+    EXPECT_EQ(begunCount, LongWorkScheduler::MaxLargeReaders);
+    answers.removeFirst();
+    EXPECT_TRUE(waitUntil([&] { return begunCount == LongWorkScheduler::MaxLargeReaders + 1; }));
+}

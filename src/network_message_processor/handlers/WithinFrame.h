@@ -36,6 +36,7 @@ LongWork<Response> withinFrame(RequestContext context, Collect<Response> collect
         if (isTried || budget.taken() <= AnswerBudget::Total)
             co_return response;
 
+        co_await memoryForMuch();
         auto packing = onPool(
             [response] { return response.toByteArray(client_server_protocol::Compression::Allowed).size(); });
         const qsizetype packedSize = co_await packing;

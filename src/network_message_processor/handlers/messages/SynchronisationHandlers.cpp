@@ -126,6 +126,9 @@ QList<EntityPage> broughtUpToDate(const QList<EntityPage>& pages, qint64 pageSiz
                                   const EntityIdToLastModifiedMap& oldMap,
                                   const EntityIdToLastModifiedMap& newMap)
 {
+    if (newMap == oldMap)
+        return pages;
+
     const auto paginate = [pageSize](auto begin, auto end) {
         return EntityIdToLastModifiedMap(QList<IdAndTime>(begin, end)).paginate(pageSize);
     };
@@ -155,6 +158,10 @@ LongWork<QList<EntityPage>> currentPages(std::function<EntityIdToLastModifiedMap
     // not for ever: in a history that is being cleared, pages of uneven length have to do.
     constexpr int MaxAttempts = 3;
     const auto haveSameId = [](const IdAndTime& a, const IdAndTime& b) { return a.id == b.id; };
+
+    constexpr qint64 LargePageCount = 10'000;
+    if (currentMap().size() > LargePageCount * std::max<qint64>(askedPageSize, 1))
+        co_await memoryForMuch();
 
     for (int attempt = 1;; ++attempt) {
         const EntityIdToLastModifiedMap map = currentMap();

@@ -38,6 +38,7 @@ Reading<UserThumbnailsResponse> userThumbnails(UserThumbnailsRequest request, Re
     const ThumbnailMaker::Thumbnails made = co_await thumbnails;
     if (request.userIds().size() <= MaxEntriesMadeOnMainThread)
         co_return answerTo(request, made);
+    co_await memoryForMuch();
     auto answer = onPool([request, made] { return answerTo(request, made); });
     co_return co_await answer;
 }

@@ -6,8 +6,9 @@ namespace storage_cache_impl {
 
 namespace {
 
-// Large messages or a cold disk end a slice early. A short history is always one slice.
+// Large messages or a cold disk end a slice early. A short history is one slice, unless its texts are huge.
 constexpr int SliceMs = 5;
+constexpr int MaxSliceMs = 25;
 constexpr int MinMessagesInSlice = 256;
 
 } // namespace
@@ -69,11 +70,13 @@ void RoomPreloader::clear()
 bool RoomPreloader::loadSlice()
 {
     const QDeadlineTimer end(SliceMs);
+    const QDeadlineTimer latestEnd(MaxSliceMs);
     int count = 0;
     bool isSliceFull = false;
     m_dao->walkTextMessages(m_walk->m_nextId, [&](const TextMessageHead& message) {
         m_walk->m_nextId = message.m_textMessageId;
-        isSliceFull = count == MaxMessagesInSlice || (count >= MinMessagesInSlice && end.hasExpired());
+        isSliceFull = count == MaxMessagesInSlice || (count >= MinMessagesInSlice && end.hasExpired())
+                      || (count > 0 && latestEnd.hasExpired());
         if (isSliceFull)
             return false;
         Loaded& room = m_walk->m_loadedByRoomId[message.m_roomId];
