@@ -13,7 +13,7 @@ TcpConnectionPool::TcpConnectionPool(CommitQueue* commitQueue, LongWorkScheduler
       m_turns(turns),
       m_memory(std::make_unique<ConnectionMemory>()),
       m_decoder(std::make_unique<MessageDecoder>()),
-      m_encoder(std::make_unique<MessageEncoder>()),
+      m_encoder(std::make_unique<MessageEncoder>(m_memory->m_answers)),
       m_threads(std::make_unique<TcpSocketWorkerThreadPool>("TcpSocketWorkerThread"))
 {
 }
@@ -54,6 +54,7 @@ void TcpConnectionPool::setRequestMemoryLimit(qint64 byteCount)
 {
     m_memory->m_arrivingRequests.setLimit(byteCount);
     m_memory->m_requestsInWork.setLimit(byteCount);
+    m_memory->m_answers->setLimit(byteCount);
 }
 
 TcpConnection* TcpConnectionPool::findConnectionByConnectionId(const QByteArray& connectionId) const

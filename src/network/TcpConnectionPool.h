@@ -43,7 +43,8 @@ public:
     void setStrangerMemoryLimit(qint64 byteCount);
 
     // What the large requests of all others may hold together while they arrive, and again until they are
-    // answered. Who finds no room waits.
+    // answered. Who finds no room waits. As much may be taken by large answers, until the others lie on the
+    // disk.
     void setRequestMemoryLimit(qint64 byteCount);
 
     // Nullptr if it has gone.

@@ -68,7 +68,10 @@ private:
     {
         try {
             R response = co_await work;
-            const LongWorkRun* run = co_await thisRun();
+            LongWorkRun* run = co_await thisRun();
+            constexpr qsizetype LargeSize = 1024 * 1024;
+            if (!run->placeInMemory() && response.roughSize() > LargeSize)
+                run->takePlaceInMemory();
             // The place is free when the response has been encoded.
             const auto deleteLast = [place = run->placeInMemory()](const R* sent) { delete sent; };
             request.m_reply->send(

@@ -174,10 +174,10 @@ public:
         m_run = caller.promise().m_run;
         return false;
     }
-    const LongWorkRun* await_resume() const noexcept { return m_run; }
+    LongWorkRun* await_resume() const noexcept { return m_run; }
 
 private:
-    const LongWorkRun* m_run = nullptr;
+    LongWorkRun* m_run = nullptr;
 };
 
 // For a result that comes from elsewhere, at once or later.

@@ -81,6 +81,12 @@ void LongWorkRun::waitToBegin()
     m_scheduler->add(shared_from_this(), LongWorkScheduler::Place::Last);
 }
 
+const std::shared_ptr<const void>& LongWorkRun::takePlaceInMemory()
+{
+    m_placeInMemory = m_scheduler->m_largeReaderPlaces;
+    return m_placeInMemory;
+}
+
 void LongWorkRun::takeTurn(QDeadlineTimer endOfSlice)
 {
     m_endOfSlice = endOfSlice;

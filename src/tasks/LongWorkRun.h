@@ -64,6 +64,8 @@ public:
     // Whoever reads much has one of a few places. It is free again with the last copy: whoever hands on what
     // he has read hands on this as well.
     const std::shared_ptr<const void>& placeInMemory() const { return m_placeInMemory; }
+    // For one who has read much without a place, as he used to read little. He gets it even if none is free.
+    const std::shared_ptr<const void>& takePlaceInMemory();
 
     // The work waits from now on until the result is called. If that is dropped uncalled, the work ends.
     std::function<void()> waitForWakeUp(std::coroutine_handle<> next, Requester requester);

@@ -27,8 +27,8 @@ LongWorkScheduler::Account LongWorkScheduler::accountOf(qint64 userId)
 }
 
 // Those who come now leave half of a pass to those who have had to wait. Whoever is known to be light passes
-// by all the same, unless a crowd of them takes too long. When much has been written, his answer would have to
-// wait for the commit anyway.
+// by all the same, unless a crowd of them takes too long. When much has been written, his answer would have
+// to wait for the commit anyway.
 void LongWorkScheduler::takeTurn(const Account& account, Turn turn)
 {
     Q_ASSERT(QThread::currentThread() == thread());
@@ -49,9 +49,10 @@ void LongWorkScheduler::start(LongWork<void> work, LongWorkRun::Terms terms)
     Budget* budget = budgetOf(run);
     // What writes is the end of a turn that its requester has had already, as a rule.
     const Account& account = run->m_terms.m_account;
-    const bool passesBy =
-        !run->isReading() || (account && !account->isInDebt())
-        || (budget->m_queue.empty() && m_readersWithoutPlace.empty() && mayReadNow({account}));
+    const bool owesNothing = account && !account->isInDebt();
+    const bool passesBy = !run->isReading()
+                          || ((owesNothing || (budget->m_queue.empty() && m_readersWithoutPlace.empty()))
+                              && mayReadNow({account}));
     if (run->m_terms.m_pace == LongWorkRun::Pace::Prompt || (passesBy && !budget->isUsedUp()))
         take(nextTurnOf(run), budget);
     else
@@ -101,7 +102,9 @@ void LongWorkScheduler::wakeUp(int pauseMs)
 // What nobody has asked for himself is what others wait for.
 bool LongWorkScheduler::mayReadNow(const Waiting& reader) const
 {
-    const bool needsPlace = reader.m_account && (reader.m_readsMuch || reader.m_account->isInDebt());
+    const Account& account = reader.m_account;
+    const bool needsPlace =
+        account && (reader.m_readsMuch || account->isInDebt() || !account->isKnownToBeLight());
     return !needsPlace || m_largeReaderPlaces.use_count() <= MaxLargeReaders;
 }
 
@@ -132,12 +135,12 @@ void LongWorkScheduler::onPass()
         m_reading.m_usedNanoseconds = 0;
         m_writing.m_usedNanoseconds = m_isLeftToNewcomers ? m_writing.m_nanoseconds / 2 : 0;
     });
+    // Newcomers may have used up the whole pass. Then the next one belongs to those who wait.
+    const bool isUsedUp = m_writing.isUsedUp() || m_commitQueue->isCommitUrgent();
+    m_isLeftToNewcomers = isUsedUp && !m_isLeftToNewcomers && !m_writing.m_queue.empty();
     if (m_reading.m_queue.empty() && m_readersWithoutPlace.empty() && m_writing.m_queue.empty())
         return m_nextPass.stop();
 
-    // Newcomers may have used up the whole pass. Then the next one belongs to those who wait.
-    const bool isUsedUp = m_writing.isUsedUp() || m_commitQueue->isCommitUrgent();
-    m_isLeftToNewcomers = isUsedUp && !m_isLeftToNewcomers;
     // Those who write little share one commit. Somebody always has his turn.
     for (size_t waiting = m_isLeftToNewcomers ? 0 : m_writing.m_queue.size(); waiting > 0; --waiting) {
         takeOut(&m_writing.m_queue, firstOf(&m_writing.m_queue), &m_writing);

@@ -30,7 +30,7 @@ public:
 
     // Who is in debt, or reads much at once, does so at the same time as few others, each until his answer is
     // encoded: what they have read lies in memory.
-    static constexpr int MaxLargeReaders = 8;
+    static constexpr int MaxLargeReaders = 6;
 
     // Work that only reads takes its turns within `readUnderOneLock`, which may be empty.
     explicit LongWorkScheduler(CommitQueue* commitQueue,
@@ -99,6 +99,6 @@ private:
     const std::shared_ptr<const void> m_largeReaderPlaces = std::make_shared<char>(); // a copy for each
     Budget m_writing{WritingMs * 1'000'000};
     bool m_isLeftToNewcomers = false; // the present pass
-    QTimer m_nextPass;             // repeats while anybody waits
-    qint64 m_innerNanoseconds = 0; // of the turns that have begun within the present one
+    QTimer m_nextPass;                // repeats while anybody waits
+    qint64 m_innerNanoseconds = 0;    // of the turns that have begun within the present one
 };

@@ -12,8 +12,9 @@ class TimeAccount
 {
 public:
     // The turns of all who wait are ordered by this. Who owes nothing is placed by the moment at which he has
-    // come, and who does by the moment at which he has paid it off. So everybody's turn comes. Whoever has lately
-    // asked for little at a time comes earlier: a ping passes by a crowd that has just sent large requests.
+    // come, and who does by the moment at which he has paid it off. So everybody's turn comes. Whoever has
+    // lately asked for little at a time comes earlier: a ping passes by a crowd that has just sent large
+    // requests.
     qint64 placeSince(qint64 arrival) const
     {
         return std::max(m_paidOffNanoseconds, arrival) + std::min(1000 * m_usualNanoseconds, MaxDebt);

@@ -113,6 +113,39 @@ TEST_F(LargeRequests, takeNoRoomFromOthersWhileTheirSenderDoesNotReadHisAnswers)
     EXPECT_TRUE(getsThrough(2));
 }
 
+// Only two of these answers find room in memory. The others lie on the disk.
+TEST_F(LargeRequests, areAnsweredInFullHoweverLateTheirSendersRead)
+{
+    const auto textOf = [](const QByteArray& sessionId, int number) {
+        return QString(2 * MiB, QChar('a' + sessionId.toInt() * 5 + number)) + sessionId;
+    };
+    QHash<QByteArray, int> counts;
+    const auto answerAtOnce = [&](const NetworkMessage& message, TcpConnection* connection) {
+        if (!message.as<DataSyncRequiredEvent>())
+            return;
+        const QByteArray id = connection->userSessionId();
+        connection->sendToClient(
+            OutgoingMessage(ServerCrashReportsResponse(1, QStringList(textOf(id, counts[id]++)))));
+    };
+    QObject::connect(m_pool.get(), &TcpConnectionPool::networkMessage, answerAtOnce);
+
+    constexpr int AnswerCount = 4;
+    std::deque<TestClient*> late{&join(), &join(), &join()};
+    for (TestClient* client : late) {
+        client->stopReading();
+        for (int i = 0; i < AnswerCount; ++i)
+            client->send(DataSyncRequiredEvent(/*isNull=*/false));
+    }
+    ASSERT_TRUE(waitUntil([&] { return counts.size() == 3 && std::ranges::min(counts) == AnswerCount; }));
+    for (int i = 0; i < std::ssize(late); ++i) {
+        late[i]->resumeReading();
+        for (int number = 0; number < AnswerCount; ++number) {
+            const auto answer = late[i]->waitFor<ServerCrashReportsResponse>();
+            EXPECT_TRUE(answer.crashReports() == QStringList(textOf(QByteArray::number(i + 1), number)));
+        }
+    }
+}
+
 } // namespace
 
 TEST(RequestMemory, hasRoomForALargeOneThoughSmallOnesKeepComing)

@@ -3,6 +3,7 @@
 
 #include "network/impl/RequestMemory.h"
 #include "network/impl/StrangerMemory.h"
+#include "network/impl/WaitingFrame.h"
 
 struct ConnectionMemory
 {
@@ -12,4 +13,8 @@ struct ConnectionMemory
     // answers, until these are encoded. In the worst case that takes ten times as much.
     RequestMemory m_arrivingRequests{32 * 1024 * 1024};
     RequestMemory m_requestsInWork{18 * 1024 * 1024};
+
+    // The large answers that clients have not taken yet. What finds no room there lies on the disk.
+    const std::shared_ptr<WaitingFrame::Room> m_answers =
+        std::make_shared<WaitingFrame::Room>(64 * 1024 * 1024);
 };

@@ -65,7 +65,7 @@ qint64 FrameWriter::restOf(const Unwritten::Frame& frame) const
     return std::clamp<qint64>(frame.m_end - writtenSize(), 0, frame.m_size);
 }
 
-bool FrameWriter::tryAppend(const QByteArray& frame, Kind kind)
+bool FrameWriter::tryAppend(const WaitingFrame& frame, Kind kind)
 {
     // After a burst of pictures the socket may be ready for more, which makes room here.
     if (isVideo(kind) && !hasRoomFor(frame.size(), kind))
@@ -77,12 +77,9 @@ bool FrameWriter::tryAppend(const QByteArray& frame, Kind kind)
     return hasRoom;
 }
 
-void FrameWriter::append(const QByteArray& frame, Kind kind)
+void FrameWriter::append(const WaitingFrame& frame, Kind kind)
 {
-    if (!isEmpty() && m_outBuffer.constLast().isDetached()
-        && m_outBuffer.constLast().size() + frame.size() <= MaxJoinedSize)
-        m_outBuffer.last() += frame;
-    else
+    if (isEmpty() || !m_outBuffer.last().tryJoin(frame, MaxJoinedSize))
         m_outBuffer.append(frame);
     m_appendedSize += frame.size();
     m_unwrittenSize += frame.size();
@@ -101,16 +98,22 @@ void FrameWriter::flush()
     const qint64 room = PortionSize - socketBacklogSize();
     qint64 total = 0;
     while (!isEmpty() && total < room && m_socket->state() == QAbstractSocket::ConnectedState) {
-        const QByteArrayView rest = QByteArrayView(m_outBuffer.first()).sliced(m_writtenOfFirst);
-        const qint64 written =
-            m_socket->write(rest.data(), std::min<qint64>({rest.size(), room - total, StepSize}));
+        WaitingFrame& first = m_outBuffer.first();
+        const qint64 rest = first.size() - m_writtenOfFirst;
+        const QByteArrayView step =
+            first.read(m_writtenOfFirst, std::min<qint64>({rest, room - total, StepSize}));
+        if (step.isNull()) {
+            qCritical() << "An answer cannot be read back; peer:" << m_socket->peerAddress();
+            return m_socket->abort();
+        }
+        const qint64 written = m_socket->write(step.data(), step.size());
         if (written <= 0) {
             qCritical() << "QTcpSocket write error; peer:" << m_socket->peerAddress();
             break;
         }
         total += written;
         m_writtenOfFirst += written;
-        if (written == rest.size()) {
+        if (written == rest) {
             m_outBuffer.removeFirst();
             m_writtenOfFirst = 0;
         }

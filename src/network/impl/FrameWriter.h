@@ -3,7 +3,8 @@
 // client holds up its thread for long.
 #pragma once
 
-#include <QByteArrayList>
+#include "network/impl/WaitingFrame.h"
+
 #include <QQueue>
 
 class QSslSocket;
@@ -37,10 +38,10 @@ public:
     // False if there is no room for a frame of that kind. There always is for vital ones and for small
     // answers, such as the news that a message is stored: a client has few of these waiting, since he is not
     // served on before he reads.
-    [[nodiscard]] bool tryAppend(const QByteArray& frame, Kind kind);
+    [[nodiscard]] bool tryAppend(const WaitingFrame& frame, Kind kind);
 
     // For a small frame that must not be lost.
-    void append(const QByteArray& frame, Kind kind);
+    void append(const WaitingFrame& frame, Kind kind);
 
     // Passes the next portion on. To be called again when the socket has written something.
     void flush();
@@ -78,7 +79,7 @@ private:
     qint64 socketBacklogSize() const;
 
     QSslSocket* m_socket;
-    QByteArrayList m_outBuffer;
+    QList<WaitingFrame> m_outBuffer;
     qsizetype m_writtenOfFirst = 0;
     qint64 m_appendedSize = 0;
     qint64 m_unwrittenSize = 0;

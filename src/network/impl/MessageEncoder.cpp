@@ -9,19 +9,24 @@
 
 using namespace client_server_protocol;
 
-MessageEncoder::MessageEncoder()
+MessageEncoder::MessageEncoder(std::shared_ptr<WaitingFrame::Room> roomForAnswers)
+    : m_roomForAnswers(std::move(roomForAnswers))
 {
     m_threads.setObjectName("MessageEncoder");
 }
 
-QFuture<void> MessageEncoder::encodeAside(const OutgoingMessage& message, Compression compression)
+QFuture<WaitingFrame> MessageEncoder::encodeAside(const OutgoingMessage& message, Compression compression)
 {
-    const auto promise = std::make_shared<QPromise<void>>();
+    const auto promise = std::make_shared<QPromise<WaitingFrame>>();
     promise->start();
-    const auto work = [promise, message, compression] {
+    const auto work = [promise, message, compression, room = m_roomForAnswers] {
         stepBackOnThisThread();
+        const auto encode = [&] {
+            const QByteArray& frame = message.frame(compression);
+            promise->addResult(message.message().isResponse() ? WaitingFrame::ofAnswer(frame, room) : frame);
+        };
         if (!promise->isCanceled())
-            ExecutionMonitor::execute([&] { message.frame(compression); });
+            ExecutionMonitor::execute(encode);
         promise->finish();
     };
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "client_server_protocol/OutgoingMessage.h"
+#include "network/impl/WaitingFrame.h"
 
 #include <QFuture>
 #include <QThreadPool>
@@ -10,13 +11,13 @@
 class MessageEncoder
 {
 public:
-    MessageEncoder();
+    explicit MessageEncoder(std::shared_ptr<WaitingFrame::Room> roomForAnswers);
 
-    // Afterwards the message has that frame at hand. Cancelling the future spares the work, unless it has
-    // begun.
-    QFuture<void> encodeAside(const client_server_protocol::OutgoingMessage& message,
-                              client_server_protocol::Compression compression);
+    // Cancelling the future spares the work, unless it has begun.
+    QFuture<WaitingFrame> encodeAside(const client_server_protocol::OutgoingMessage& message,
+                                      client_server_protocol::Compression compression);
 
 private:
+    const std::shared_ptr<WaitingFrame::Room> m_roomForAnswers;
     QThreadPool m_threads;
 };

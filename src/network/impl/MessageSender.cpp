@@ -27,6 +27,11 @@ constexpr int EncodingTimeMs = 1;
 
 using Kind = FrameWriter::Kind;
 
+bool isLargeAnswer(const NetworkMessage& message)
+{
+    return message.isResponse() && message.roughSize() > WaitingFrame::SmallAnswerSize;
+}
+
 Kind kindOf(const NetworkMessage& message)
 {
     switch (message.type().value()) {
@@ -99,7 +104,8 @@ void MessageSender::encodeMessages()
     const QDeadlineTimer end(EncodingTimeMs);
     while (!m_unencoded.isEmpty() && !m_slowEncoding) {
         const auto* message = std::get_if<OutgoingMessage>(&m_unencoded.head());
-        if (message && isConnected() && message->isSlowToEncode(m_compression))
+        if (message && isConnected()
+            && (message->isSlowToEncode(m_compression) || isLargeAnswer(message->message())))
             return encodeFirstAside();
         passFirstOn();
         if (!m_unencoded.isEmpty() && end.hasExpired())
@@ -109,31 +115,30 @@ void MessageSender::encodeMessages()
 
 void MessageSender::encodeFirstAside()
 {
-    m_slowEncoding = new QFutureWatcher<void>(this);
+    m_slowEncoding = new QFutureWatcher<WaitingFrame>(this);
     connect(m_slowEncoding, &QFutureWatcherBase::finished, this, [this] {
+        const QFuture<WaitingFrame> frame = m_slowEncoding->future();
         std::exchange(m_slowEncoding, nullptr)->deleteLater();
         emit turnNeeded();
         const LogBudget::Scope logScope(m_logBudget.get());
-        passFirstOn();
+        passFirstOn(frame.resultCount() > 0 ? std::optional(frame.result()) : std::nullopt);
     });
     m_slowEncoding->setFuture(
         m_encoder->encodeAside(std::get<OutgoingMessage>(m_unencoded.head()), m_compression));
 }
 
-void MessageSender::passFirstOn()
+void MessageSender::passFirstOn(const std::optional<WaitingFrame>& frame)
 {
     const Outgoing outgoing = m_unencoded.dequeue();
     const auto* message = std::get_if<OutgoingMessage>(&outgoing);
     if (!message)
         m_isEndOfBreakDue = true;
     else if (isConnected())
-        passOn(*message);
+        passOn(message->message(), frame ? *frame : message->frame(m_compression));
 }
 
-void MessageSender::passOn(const OutgoingMessage& outgoing)
+void MessageSender::passOn(const NetworkMessage& message, const WaitingFrame& frame)
 {
-    const NetworkMessage& message = outgoing.message();
-    const QByteArray& frame = outgoing.frame(m_compression);
     const Kind kind = kindOf(message);
     const bool isTooLarge = frame.size() > MaxFrameSize;
     if (!isTooLarge && m_writer.tryAppend(frame, kind))

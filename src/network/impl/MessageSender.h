@@ -56,8 +56,9 @@ private:
     bool isConnected() const;
     void encodeMessages();
     void encodeFirstAside();
-    void passFirstOn();
-    void passOn(const client_server_protocol::OutgoingMessage& message);
+    // Without a frame it is made here.
+    void passFirstOn(const std::optional<WaitingFrame>& frame = {});
+    void passOn(const client_server_protocol::NetworkMessage& message, const WaitingFrame& frame);
     void orderToSynchronise();
     void watchForStandstill(bool hasSent);
     void onStandstill();
@@ -69,7 +70,7 @@ private:
 
     client_server_protocol::Compression m_compression = client_server_protocol::Compression::Forbidden;
     QQueue<Outgoing> m_unencoded;
-    QFutureWatcher<void>* m_slowEncoding = nullptr; // of the first of them; the others wait
+    QFutureWatcher<WaitingFrame>* m_slowEncoding = nullptr; // of the first of them; the others wait
     FrameWriter m_writer;
     std::optional<qint64> m_backlogEndAtLoss; // by the writer's appendedSize(), until the client is told
     GreenTimer m_standstillTimer{this};
