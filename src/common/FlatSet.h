@@ -56,6 +56,11 @@ public:
 
     FlatSet& unite(const FlatSet& other)
     {
+        if (other.isEmpty())
+            return *this;
+        if (isEmpty())
+            return *this = other;
+
         QList<T> values;
         values.reserve(size() + other.size());
         std::set_union(begin(), end(), other.begin(), other.end(), std::back_inserter(values));

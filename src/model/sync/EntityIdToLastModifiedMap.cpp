@@ -8,8 +8,11 @@ EntityIdToLastModifiedMap EntityIdToLastModifiedMap::submap(const EntityIdRange&
 {
     if (range.m_minEntityId > range.m_maxEntityId)
         return {};
-    return EntityIdToLastModifiedMap(
-        QList<Entry>(lowerBound(range.m_minEntityId), upperBound(range.m_maxEntityId)));
+    const const_iterator first = lowerBound(range.m_minEntityId);
+    const const_iterator last = upperBound(range.m_maxEntityId);
+    if (last - first == size())
+        return *this; // shares the memory
+    return EntityIdToLastModifiedMap(QList<Entry>(first, last));
 }
 
 FlatSet<qint64> EntityIdToLastModifiedMap::latestEntityIds(qint64 afterEntityId, qint64 maxCount) const
