@@ -27,11 +27,6 @@ constexpr int EncodingTimeMs = 1;
 
 using Kind = FrameWriter::Kind;
 
-bool isLargeAnswer(const NetworkMessage& message)
-{
-    return message.isResponse() && message.roughSize() > WaitingFrame::SmallAnswerSize;
-}
-
 Kind kindOf(const NetworkMessage& message)
 {
     switch (message.type().value()) {
@@ -104,8 +99,7 @@ void MessageSender::encodeMessages()
     const QDeadlineTimer end(EncodingTimeMs);
     while (!m_unencoded.isEmpty() && !m_slowEncoding) {
         const auto* message = std::get_if<OutgoingMessage>(&m_unencoded.head());
-        if (message && isConnected()
-            && (message->isSlowToEncode(m_compression) || isLargeAnswer(message->message())))
+        if (message && isConnected() && m_encoder->isSlowToEncode(*message, m_compression))
             return encodeFirstAside();
         passFirstOn();
         if (!m_unencoded.isEmpty() && end.hasExpired())
@@ -134,7 +128,7 @@ void MessageSender::passFirstOn(const std::optional<WaitingFrame>& frame)
     if (!message)
         m_isEndOfBreakDue = true;
     else if (isConnected())
-        passOn(message->message(), frame ? *frame : message->frame(m_compression));
+        passOn(message->message(), frame ? *frame : m_encoder->encode(*message, m_compression));
 }
 
 void MessageSender::passOn(const NetworkMessage& message, const WaitingFrame& frame)

@@ -23,6 +23,7 @@ public:
     public:
         explicit Room(qint64 limit);
         void setLimit(qint64 byteCount) { m_limit = byteCount; }
+        bool has(qint64 size) const { return m_usedSize + size <= m_limit; }
 
     private:
         friend class WaitingFrame;
