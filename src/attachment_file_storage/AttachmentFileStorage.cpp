@@ -17,6 +17,16 @@
 using namespace AttachmentStorageUtil;
 using client_server_protocol::AppendAttachmentChunkError;
 
+namespace {
+
+std::optional<qint64> sizeOfFile(const QString& path)
+{
+    const QFileInfo info(path);
+    return info.isFile() ? std::optional(info.size()) : std::nullopt;
+}
+
+} // namespace
+
 struct AttachmentFileStorage::Members
 {
     Members(const QString& rootDir, Engine* engine, const ConnectionSelector* selector)
@@ -72,9 +82,15 @@ void AttachmentFileStorage::attachmentChunk(qint64 attachmentId, qint64 offset, 
 
 void AttachmentFileStorage::attachmentFileSize(qint64 attachmentId, Receiver<std::optional<qint64>> receiver)
 {
+    const auto measure = [](const AttachmentFile& file) { return sizeOfFile(file.path()); };
+    m_members->jobs.enqueue(attachmentId, measure, std::move(receiver));
+}
+
+void AttachmentFileStorage::attachmentThumbnailSize(qint64 attachmentId,
+                                                    Receiver<std::optional<qint64>> receiver)
+{
     const auto measure = [](const AttachmentFile& file) {
-        const QFileInfo info(file.path());
-        return info.isFile() ? std::optional(info.size()) : std::nullopt;
+        return sizeOfFile(thumbnailFilePathName(file.path()));
     };
     m_members->jobs.enqueue(attachmentId, measure, std::move(receiver));
 }
@@ -83,12 +99,11 @@ void AttachmentFileStorage::attachmentThumbnail(qint64 attachmentId,
                                                 Receiver<std::optional<QByteArray>> receiver)
 {
     const auto read = [](const AttachmentFile& file) {
-        const QFileInfo image(thumbnailFilePathName(file.path()));
+        const QString path = thumbnailFilePathName(file.path());
+        const std::optional<qint64> size = sizeOfFile(path);
         QByteArray data;
-        return image.isFile() && image.size() <= MaxThumbnailSize
-                       && FileUtil::readAll(image.filePath(), &data)
-                   ? std::optional(data)
-                   : std::nullopt;
+        return size && *size <= MaxThumbnailSize && FileUtil::readAll(path, &data) ? std::optional(data)
+                                                                                   : std::nullopt;
     };
     m_members->jobs.enqueue(attachmentId, read, std::move(receiver));
 }

@@ -47,6 +47,7 @@ public:
     void attachmentChunk(qint64 attachmentId, qint64 offset, qint64 length,
                          Receiver<std::optional<QByteArray>> receiver);
     void attachmentFileSize(qint64 attachmentId, Receiver<std::optional<qint64>> receiver);
+    void attachmentThumbnailSize(qint64 attachmentId, Receiver<std::optional<qint64>> receiver);
     void attachmentThumbnail(qint64 attachmentId, Receiver<std::optional<QByteArray>> receiver);
 
     // The attachment's record is left to the caller. The thumbnail so far stays if this one is too large or

@@ -33,18 +33,23 @@ void appendChunk(const AppendAttachmentChunkRequest& request, const RequestConte
         reply.sendInTurn(answer, /*ifWritesLost=*/answer(AppendAttachmentChunkError::FileWriteError)));
 }
 
+// More than that is read from few files at a time.
+constexpr qint64 LargeSize = 1024 * 1024;
+
 // Whatever is on the disk, in any state. A client that gets less than it has asked for goes on from there.
-void readChunk(const AttachmentChunkRequest& request, const RequestContext& context,
-               Reply<AttachmentChunkResponse> reply)
+Reading<AttachmentChunkResponse> chunk(AttachmentChunkRequest request, RequestContext context)
 {
-    const auto answer = [request](const std::optional<QByteArray>& data) {
-        return AttachmentChunkResponse(
-            request.requestId(), data ? ResponseError() : ResponseError("Cannot read attachment chunk"),
-            request.attachmentId(), request.dataChunkOffset(), data.value_or(QByteArray()));
-    };
     const qint64 length = std::min<qint64>(request.dataChunkLength(), AnswerBudget::Total);
-    context.attachmentFileStorage()->attachmentChunk(request.attachmentId(), request.dataChunkOffset(),
-                                                     length, reply.sendInTurn(answer));
+    if (length > LargeSize)
+        co_await memoryForMuch();
+    auto reading = answerOf<std::optional<QByteArray>>([=](const auto& receive) {
+        context.attachmentFileStorage()->attachmentChunk(request.attachmentId(), request.dataChunkOffset(),
+                                                         length, receive);
+    });
+    const std::optional<QByteArray> data = co_await reading;
+    co_return AttachmentChunkResponse(
+        request.requestId(), data ? ResponseError() : ResponseError("Cannot read attachment chunk"),
+        request.attachmentId(), request.dataChunkOffset(), data.value_or(QByteArray()));
 }
 
 // To anybody but the members of its room a file looks as if it did not exist.
@@ -62,15 +67,24 @@ void fileInfo(const AttachmentFileInfoRequest& request, const RequestContext& co
     context.attachmentFileStorage()->attachmentFileSize(request.attachmentId(), reply.sendInTurn(answer));
 }
 
-void readThumbnail(const AttachmentThumbnailRequest& request, const RequestContext& context,
-                   Reply<AttachmentThumbnailResponse> reply)
+Reading<AttachmentThumbnailResponse> thumbnail(AttachmentThumbnailRequest request, RequestContext context)
 {
-    const auto answer = [request](const std::optional<QByteArray>& data) {
-        return AttachmentThumbnailResponse(
-            request.requestId(), data ? ResponseError() : ResponseError("Cannot read attachment thumbnail"),
-            request.attachmentId(), data.value_or(QByteArray()));
-    };
-    context.attachmentFileStorage()->attachmentThumbnail(request.attachmentId(), reply.sendInTurn(answer));
+    AttachmentFileStorage* files = context.attachmentFileStorage();
+    auto measuring = answerOf<std::optional<qint64>>(
+        [=](const auto& receive) { files->attachmentThumbnailSize(request.attachmentId(), receive); });
+    const std::optional<qint64> size = co_await measuring;
+    if (size > LargeSize)
+        co_await memoryForMuch();
+
+    std::optional<QByteArray> data;
+    if (size) {
+        auto reading = answerOf<std::optional<QByteArray>>(
+            [=](const auto& receive) { files->attachmentThumbnail(request.attachmentId(), receive); });
+        data = co_await reading;
+    }
+    co_return AttachmentThumbnailResponse(
+        request.requestId(), data ? ResponseError() : ResponseError("Cannot read attachment thumbnail"),
+        request.attachmentId(), data.value_or(QByteArray()));
 }
 
 void relayChecksumProgress(const AttachmentChecksumCalculationProgressBroadcast& broadcast,
@@ -86,8 +100,8 @@ void relayChecksumProgress(const AttachmentChecksumCalculationProgressBroadcast&
 HandlerRows attachmentTransferRows()
 {
     return {
-        on(gate::uploadAttachment, appendChunk),     on(gate::downloadAttachment, readChunk),
-        on(gate::downloadAttachment, readThumbnail), on(gate::always, fileInfo),
+        on(gate::uploadAttachment, appendChunk), on(gate::downloadAttachment, chunk),
+        on(gate::downloadAttachment, thumbnail), on(gate::always, fileInfo),
         on(gate::always, relayChecksumProgress),
     };
 }
