@@ -99,13 +99,15 @@ void LongWorkScheduler::wakeUp(int pauseMs)
         m_nextPass.start(pauseMs);
 }
 
-// What nobody has asked for himself is what others wait for.
+// What nobody has asked for himself is what others wait for. Whoever may turn out to read much waits only if
+// there have been such surprises already.
 bool LongWorkScheduler::mayReadNow(const Waiting& reader) const
 {
     const Account& account = reader.m_account;
-    const bool needsPlace =
-        account && (reader.m_readsMuch || account->isInDebt() || !account->isKnownToBeLight());
-    return !needsPlace || m_largeReaderPlaces.use_count() <= MaxLargeReaders;
+    const long largeReaderCount = m_largeReaderPlaces.use_count() - 1;
+    if (account && (reader.m_readsMuch || account->isInDebt()))
+        return largeReaderCount < MaxLargeReaders;
+    return !account || account->isKnownToBeLight() || largeReaderCount <= MaxLargeReaders;
 }
 
 LongWorkScheduler::Budget* LongWorkScheduler::budgetOf(const Run& run)

@@ -34,7 +34,7 @@ bool BlockFile::Block::read(qint64 position, char* target, qint64 size) const
 
 std::shared_ptr<const BlockFile::Block> BlockFile::write(QByteArrayView bytes)
 {
-    if (!hasDiskSpaceFor(bytes.size(), QDir::tempPath()))
+    if (!isDiskSpaceLeftFor(bytes.size() + m_spaceForOthers, QDir::tempPath()))
         return {};
     const std::shared_ptr<const Block> block = claim(bytes.size());
     for (qint64 done = 0; block && done < bytes.size();) {

@@ -14,6 +14,10 @@
 class BlockFile : public std::enable_shared_from_this<BlockFile>
 {
 public:
+    static constexpr qint64 SpaceForOthers = 1024 * 1024 * 1024;
+
+    explicit BlockFile(qint64 spaceForOthers = SpaceForOthers) : m_spaceForOthers(spaceForOthers) {}
+
     class Block
     {
     public:
@@ -33,13 +37,14 @@ public:
         const qint64 m_size;
     };
 
-    // Null if the disk has no space.
+    // Null unless the disk has space for this and for what others want to write.
     std::shared_ptr<const Block> write(QByteArrayView bytes);
 
 private:
     std::shared_ptr<const Block> claim(qint64 size);
     void free(const Block& block);
 
+    const qint64 m_spaceForOthers;
     QMutex m_mutex;
     QTemporaryFile m_file;
     qint64 m_end = 0;

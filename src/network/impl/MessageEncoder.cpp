@@ -11,7 +11,7 @@
 using namespace client_server_protocol;
 
 // An answer of 30 MB takes that three times while it is made and compressed.
-constexpr qint64 MaxSizeAtWork = 64 * 1024 * 1024;
+constexpr qint64 MaxSizeAtWork = 96 * 1024 * 1024;
 
 MessageEncoder::MessageEncoder(std::shared_ptr<WaitingFrame::Room> roomForAnswers)
     : m_roomForAnswers(std::move(roomForAnswers)),

@@ -8,7 +8,7 @@ constexpr qint64 BytesPerMs = 10'000;
 
 void RequestMemory::askForRoom(qint64 size, OnRoom onRoom)
 {
-    const QMutexLocker lock(&m_line->m_mutex);
+    const std::lock_guard lock(m_line->m_mutex);
     if (m_line->m_isClosed)
         return;
     const qint64 counted = std::min(size, m_line->m_limit / 3 * 2);
@@ -19,13 +19,13 @@ void RequestMemory::askForRoom(qint64 size, OnRoom onRoom)
 
 void RequestMemory::setLimit(qint64 byteCount)
 {
-    const QMutexLocker lock(&m_line->m_mutex);
+    const std::lock_guard lock(m_line->m_mutex);
     m_line->m_limit = byteCount;
 }
 
 void RequestMemory::close()
 {
-    const QMutexLocker lock(&m_line->m_mutex);
+    const std::lock_guard lock(m_line->m_mutex);
     m_line->m_isClosed = true;
     m_line->m_waiting.clear();
 }
@@ -38,7 +38,7 @@ void RequestMemory::Line::serve()
         const qint64 size = next.mapped().m_size;
         m_usedSize += size;
         const auto giveBack = [line = shared_from_this(), size] {
-            const QMutexLocker lock(&line->m_mutex);
+            const std::lock_guard lock(line->m_mutex);
             line->m_usedSize -= size;
             line->serve();
         };

@@ -4,11 +4,12 @@
 //     memory.askForRoom(size, [](const RequestMemory::Room& room) { ... });
 #pragma once
 
-#include <QMutex>
+#include <QtGlobal>
 
 #include <functional>
 #include <map>
 #include <memory>
+#include <mutex>
 
 class RequestMemory
 {
@@ -36,7 +37,7 @@ private:
         explicit Line(qint64 limit) : m_limit(limit) {}
         void serve();
 
-        QRecursiveMutex m_mutex; // a room can have been given back when the callback returns
+        std::recursive_mutex m_mutex; // a room can have been given back when the callback returns
         qint64 m_limit;
         qint64 m_usedSize = 0;
         struct Waiting

@@ -14,7 +14,7 @@ QByteArray read(const BlockFile::Block& block, qint64 position, qint64 size)
 
 TEST(BlockFile, givesBackEachBlockWhicheverOthersHaveGone)
 {
-    const auto file = std::make_shared<BlockFile>();
+    const auto file = std::make_shared<BlockFile>(/*spaceForOthers=*/0);
     QList<std::shared_ptr<const BlockFile::Block>> blocks;
     for (int round = 0; round < 3; ++round) {
         for (char letter = 'a'; letter < 'e'; ++letter)
