@@ -64,6 +64,11 @@ TEST_F(Faults, aFullDiskAtTheCommitLosesThatTransactionOnly)
 
 TEST_F(Faults, afterAFullDiskInAStatementTheSamePassWritesAgain)
 {
+    const TextMessage stored = addMessage(storage.get(), ann, lobby);
+    storage->commit();
+    TextMessage lost = stored;
+    lost.m_lastModifiedUtcMillis = 99;
+    storage->textMessageDao()->updateAllButText(lost);
     addUserAndTell("lost");
     {
         const FullDisk fullDisk;
@@ -76,6 +81,7 @@ TEST_F(Faults, afterAFullDiskInAStatementTheSamePassWritesAgain)
 
     EXPECT_THAT(committedUsers(), ElementsAre("ann", "bob", "cy"));
     EXPECT_THAT(told, ElementsAre("not lost", "cy"));
+    EXPECT_EQ(storage->textMessageDao()->findTextMessageByTextMessageId(1), stored);
 }
 
 TEST_F(Faults, afterAFullDiskUnderAReadLockTheSameFunctionReadsAndWritesAgain)
@@ -269,6 +275,7 @@ TEST_F(Faults, aLockIsWaitedForAlsoByWhatIsWrittenWithTheCommit)
             TextMessage message = storage->textMessageDao()->findTextMessageByTextMessageId(1);
             message.m_lastModifiedUtcMillis = 99;
             storage->textMessageDao()->updateAllButText(message);
+            EXPECT_EQ(storage->userDao()->findUserByUserId(ann.m_userId), ann);
             storage->commitQueue()->afterCommit(
                 storage.get(), [this] { told += "stored"; }, [this] { told += "lost"; });
         });

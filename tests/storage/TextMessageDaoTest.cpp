@@ -1,5 +1,7 @@
 #include "StorageFixture.h"
 
+#include <QFile>
+
 using testing::ElementsAre;
 using IdsById = QMap<qint64, Ids>;
 
@@ -69,6 +71,25 @@ TEST_F(Messages, mayBeChangedOftenBeforeTheyAreWritten)
     dao()->updateAllButText(changed);
     storage.reopen();
     EXPECT_EQ(find(1), changed);
+}
+
+TEST_F(Messages, aLongTextLeavesTheFileWithItsMessageHoweverOftenThatHasChanged)
+{
+    if (query("PRAGMA secure_delete") != QStringList{"1"})
+        GTEST_SKIP() << "This SQLite wipes nothing";
+    TextMessage message = addMessage(storage.get(), ann, lobby, QString("secret").repeated(5'000));
+    for (const qint64 userId : {1, 2}) {
+        storage->commit();
+        message.m_properties.m_textMessageReadTimestamps.insert(userId, 9);
+        dao()->updateAllButText(message);
+    }
+    storage->commit();
+    dao()->deleteTextMessageByTextMessageId(message.m_textMessageId);
+    storage->commit();
+
+    QFile file(storage.path());
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    EXPECT_FALSE(file.readAll().contains("secret"));
 }
 
 TEST_F(Messages, nothingIsOverwrittenInventedOrOrphaned)

@@ -1,6 +1,7 @@
 #include "storage/sqlite/TransactionAutomator.h"
 
 #include "common/DataLayerException.h"
+#include "storage/sqlite/ReadLock.h"
 #include "storage/sqlite/SQLiteDatabase.h"
 
 #include <QDebug>
@@ -22,8 +23,9 @@ void TransactionAutomator::ensureTransaction()
     if (m_database->isInTransaction())
         return;
     if (m_queue.isTransactionOpen())
-        m_queue.onRolledBack(); // by SQLite itself
-    m_database->exec("BEGIN TRANSACTION");
+        rollBack(); // as SQLite itself has done
+    m_readLock->beforeWrite();
+    m_database->exec("BEGIN IMMEDIATE");
     m_queue.onTransactionBegun();
     m_commitTimer.start(0, this);
 }
@@ -48,7 +50,7 @@ void TransactionAutomator::commitOrRollBack()
         emit m_queue.aboutToCommit();
     writeWhatIsLate();
     if (!m_database->isInTransaction())
-        return m_queue.onRolledBack(); // by SQLite itself
+        return rollBack(); // as SQLite itself has done
     try {
         m_database->exec("COMMIT");
     } catch (const DataLayerException&) {

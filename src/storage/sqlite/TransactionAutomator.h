@@ -14,12 +14,17 @@
 
 #include <optional>
 
+class ReadLock;
 class SQLiteDatabase;
 
 class TransactionAutomator : public QObject
 {
 public:
-    explicit TransactionAutomator(SQLiteDatabase* database) : m_database(database) {}
+    TransactionAutomator(SQLiteDatabase* database, ReadLock* readLock)
+        : m_database(database),
+          m_readLock(readLock)
+    {
+    }
 
     // Commits, and drops what waits in the queue. A failure is logged.
     ~TransactionAutomator() override;
@@ -44,6 +49,7 @@ private:
     void timerEvent(QTimerEvent* event) override;
 
     SQLiteDatabase* m_database;
+    ReadLock* m_readLock;
     CommitQueue m_queue;
     LateWrites m_lateWrites;
     QBasicTimer m_commitTimer;

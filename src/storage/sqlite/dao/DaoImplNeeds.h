@@ -16,7 +16,7 @@ struct DaoImplNeeds
     SQLiteDatabase m_database;
     PreparedStatementPool m_pool{&m_database};
     ReadLock m_readLock{&m_database, &m_pool};
-    TransactionAutomator m_transaction{&m_database};
+    TransactionAutomator m_transaction{&m_database, &m_readLock};
 };
 
 } // namespace storage_impl

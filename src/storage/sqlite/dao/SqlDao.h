@@ -40,7 +40,6 @@ protected:
     {
         if (m_late == LateWritesOfTable::Some)
             m_needs->m_transaction.writeWhatIsLate();
-        m_needs->m_readLock.beforeWrite();
         m_needs->m_transaction.ensureTransaction();
         SQLiteStatementWrapper statement(m_needs->m_pool.preparedStatement(sql));
         (bindColumn(statement, values), ...);

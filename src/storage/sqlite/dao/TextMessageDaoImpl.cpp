@@ -13,19 +13,9 @@ class UpdateOfAllButText : SqlDao
 public:
     UpdateOfAllButText(DaoImplNeeds* needs, const TextMessage& message) : SqlDao(needs), m_message(message) {}
 
-    // SQLite writes the whole row anew, into the pages that it has just freed. For a long text it would take
-    // many times as long to wipe them before.
+    // SQLite makes a copy of the whole row, and wipes the old one. Unwiped, that would keep the text in the
+    // file when the message has long been deleted.
     void operator()() const
-    {
-        constexpr qsizetype LongText = 10'000;
-        if (m_message.m_text.size() < LongText)
-            update();
-        else
-            m_needs->m_database.withoutWiping([this] { update(); });
-    }
-
-private:
-    void update() const
     {
         exec("UPDATE TEXT_MESSAGE SET TEXT_MESSAGE_TYPE = ?, TEXT_MARKUP_TYPE = ?, PROPERTIES = ?, "
              "LAST_MODIFIED_UTC_MILLIS = ? WHERE TEXT_MESSAGE_ID = ?",
@@ -33,6 +23,7 @@ private:
              m_message.m_lastModifiedUtcMillis, m_message.m_textMessageId);
     }
 
+private:
     TextMessage m_message;
 };
 
@@ -84,7 +75,6 @@ public:
 
     void updateAllButText(const TextMessage& message) override
     {
-        m_needs->m_readLock.beforeWrite(); // it begins a transaction, as any write
         m_needs->m_transaction.writeLater(message.m_textMessageId, message.m_text.size(),
                                           UpdateOfAllButText(m_needs, message));
     }
