@@ -117,6 +117,13 @@ HandlerRow rowOf(RequestWork<R, P> (*handler)(Q, RequestContext))
 {
     const auto call = [handler](const HandlerRow& row, const Q& request, const RequestContext& context,
                                 AnyReply&& reply) {
+        if constexpr (P == LongWorkRun::Pace::Reading) {
+            reply.askAgainIfWritesAreLost([handler, rule = row.m_rule, request, context](AnyReply&& reply) {
+                LongRequest again(rule, request, context, std::move(reply));
+                if (again.mayGoOn())
+                    again.start(handler(request, context));
+            });
+        }
         LongRequest(row.m_rule, request, context, std::move(reply)).start(handler(request, context));
     };
     return rowCalling<Q>(call, errorResponseFactory<R>());

@@ -43,20 +43,21 @@ void LongRequest::refuse(const Permission& permission) const
     m_reply->send(gate::refusalOf(*m_message, permission.displayText()));
 }
 
+bool LongRequest::mayGoOn() const
+{
+    const Permission permission = m_rule(Asker(m_context.userId(), m_context.engine()), *m_message);
+    if (permission.isDenied())
+        refuse(permission);
+    return permission.isGranted();
+}
+
 void LongRequest::run(LongWork<> answering, LongWorkRun::Pace pace) const
 {
     const bool endsWithClient = pace != LongWorkRun::Pace::Writing;
     if (endsWithClient && m_context.hasClientLeft())
         return;
     const auto mayGoOn = [request = *this, endsWithClient] {
-        const RequestContext& context = request.m_context;
-        if (endsWithClient && context.hasClientLeft())
-            return false;
-        const Permission permission =
-            request.m_rule(Asker(context.userId(), context.engine()), *request.m_message);
-        if (permission.isDenied())
-            request.refuse(permission);
-        return permission.isGranted();
+        return !(endsWithClient && request.m_context.hasClientLeft()) && request.mayGoOn();
     };
     const auto holdBack = [context = m_context](LongWorkRun::Requester requester) -> std::shared_ptr<void> {
         TcpConnection* connection = context.findRequesterConnection();

@@ -36,7 +36,8 @@ public:
     RequestWork(LongWork<R> work) : LongWork<R>(std::move(work)) {}
 };
 
-// Dropped when its requester leaves. Until it is answered, his next messages wait.
+// Dropped when its requester leaves. Until it is answered, his next messages wait. It must not write, as it
+// may be begun a second time: when others lose their writes, which it may have read.
 template<class R>
 using Reading = RequestWork<R, LongWorkRun::Pace::Reading>;
 
@@ -44,7 +45,8 @@ using Reading = RequestWork<R, LongWorkRun::Pace::Reading>;
 template<class R>
 using Prompt = RequestWork<R, LongWorkRun::Pace::Prompt>;
 
-// Goes on to its end. The requester may send other messages meanwhile.
+// Goes on to its end. The requester may send other messages meanwhile. If the request can be large, its type
+// belongs into LongWrites.cpp.
 template<class R>
 using Writing = RequestWork<R, LongWorkRun::Pace::Writing>;
 
@@ -55,6 +57,9 @@ public:
 
     LongRequest(const GateRule& rule, const NetworkMessage& message, const RequestContext& context,
                 AnyReply&& reply);
+
+    // Asks the rule again. If it refuses, the client is told.
+    bool mayGoOn() const;
 
     template<class R, LongWorkRun::Pace P>
     void start(RequestWork<R, P> work)
@@ -78,6 +83,8 @@ private:
                 RequestResult(std::shared_ptr<const R>(new R(std::move(response)), deleteLast)));
         } catch (const RequestRefused& refusal) {
             request.refuse(refusal.m_permission);
+        } catch (const WritesLost&) {
+            request.m_reply->onWritesLost();
         }
     }
 

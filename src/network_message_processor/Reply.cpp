@@ -29,6 +29,7 @@ AnyReply::AnyReply(AnyReply&& other) noexcept
     : AnyReply(std::exchange(other.m_receiver, nullptr), other.m_requestId, other.m_createErrorResponse,
                other.m_commitQueue, other.m_requester)
 {
+    m_askAgain = std::move(other.m_askAgain);
 }
 
 AnyReply::~AnyReply()
@@ -39,6 +40,14 @@ AnyReply::~AnyReply()
 void AnyReply::fail()
 {
     refuse(FailureText);
+}
+
+void AnyReply::onWritesLost()
+{
+    if (const auto askAgain = std::exchange(m_askAgain, nullptr))
+        askAgain(std::move(*this));
+    else
+        fail();
 }
 
 void AnyReply::refuse(const QString& text)
@@ -55,8 +64,12 @@ void AnyReply::send(const RequestResult& result, const std::optional<RequestResu
     if (!m_commitQueue || !m_commitQueue->isTransactionOpen())
         return receiver(result);
 
-    const auto reportLoss = [receiver, ifWritesLost, id = m_requestId, factory = m_createErrorResponse] {
-        receiver(ifWritesLost ? *ifWritesLost : failureOf(id, factory));
+    const auto reportLoss = [receiver, ifWritesLost, id = m_requestId, factory = m_createErrorResponse,
+                             queue = m_commitQueue, requester = m_requester, askAgain = m_askAgain] {
+        if (askAgain)
+            askAgain(AnyReply(receiver, id, factory, queue, requester));
+        else
+            receiver(ifWritesLost ? *ifWritesLost : failureOf(id, factory));
     };
     m_commitQueue->afterCommit(
         m_commitQueue, [receiver, result] { receiver(result); }, reportLoss);

@@ -28,6 +28,13 @@ public:
     AnyReply(AnyReply&& other) noexcept;
     ~AnyReply();
 
+    // For a request that only reads: if writes are lost, they are those of others. Then `ask` gets a second
+    // reply in place of a failure, and the caches are right again.
+    void askAgainIfWritesAreLost(std::function<void(AnyReply&&)> ask) { m_askAgain = std::move(ask); }
+
+    // For whoever has learned it before he could answer.
+    void onWritesLost();
+
     // Without a second result, lost writes are reported like any other failure.
     void send(const RequestResult& result, const std::optional<RequestResult>& ifWritesLost = {});
     void fail();
@@ -45,6 +52,7 @@ private:
     ErrorResponseFactory m_createErrorResponse;
     QPointer<CommitQueue> m_commitQueue;
     QPointer<TcpConnection> m_requester;
+    std::function<void(AnyReply&&)> m_askAgain;
 };
 
 template<class Response>

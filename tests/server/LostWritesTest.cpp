@@ -1,9 +1,12 @@
 // What clients hear when the commit that they are waiting for fails.
+#include "client_server_protocol/messages/Pictures.h"
 #include "client_server_protocol/messages/Pings.h"
 #include "client_server_protocol/messages/Presence.h"
+#include "client_server_protocol/messages/TextMessageHistory.h"
 #include "client_server_protocol/messages/TextMessages.h"
 #include "common/CommitQueue.h"
 #include "engine/users/UserEngine.h"
+#include "engine/users/UserPictureEngine.h"
 #include "network_message_processor/NetworkMessageProcessor.h"
 #include "server/TarnelServer.h"
 #include "server/presence/PresenceStatusManager.h"
@@ -78,11 +81,19 @@ TEST_F(LostWrites, leaveNoSessionOfALoginAndAConnectionThatMayTryAgain)
 TEST_F(LostWrites, doNotTouchTheAnswersOfThoseWhoWriteNothing)
 {
     LoggedInClient& ann = logIn(m_ann);
+    engine()->userPictureEngine()->createOrUpdateUserPicture(m_ann.m_userId, "picture", {});
     failCommitsAfter("INSERT ON TEXT_MESSAGE");
     addTextMessage(m_ann, m_room);
-    networkMessageProcessor()->onNetworkMessage(TcpPingRequest(7, 0, 0), sessionOf(ann)->connection());
+    TcpConnection* connection = sessionOf(ann)->connection();
+    networkMessageProcessor()->onNetworkMessage(TcpPingRequest(7, 0, 0), connection);
+    networkMessageProcessor()->onNetworkMessage(
+        LatestTextMessagesInRoomRequest(8, m_room.m_roomId, 0, /*maxTextMessagesLimit=*/10), connection);
+    // Its thumbnail is made on another thread, and comes after the commit.
+    networkMessageProcessor()->onNetworkMessage(UserThumbnailsRequest(9, {m_ann.m_userId}), connection);
 
     ann.waitFor<TcpPingResponse>([](const auto& response) { return response.requestId() == 7; });
+    EXPECT_TRUE(ann.waitFor<LatestTextMessagesInRoomResponse>().textMessages().isEmpty());
+    EXPECT_TRUE(ann.waitFor<UserThumbnailsResponse>().userThumbnails().contains(m_ann.m_userId));
     EXPECT_TRUE(m_log.contains("; COMMIT"));
 }
 
