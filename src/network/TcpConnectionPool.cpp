@@ -27,6 +27,7 @@ TcpConnectionPool::~TcpConnectionPool()
     // Their threads go one after another, and answers may be given back even later.
     m_memory->m_arrivingRequests.close();
     m_memory->m_requestsInWork.close();
+    m_memory->m_longWrites.close();
 }
 
 void TcpConnectionPool::createConnection(QSslSocket* socket)
@@ -54,6 +55,7 @@ void TcpConnectionPool::setRequestMemoryLimit(qint64 byteCount)
 {
     m_memory->m_arrivingRequests.setLimit(byteCount);
     m_memory->m_requestsInWork.setLimit(byteCount);
+    m_memory->m_longWrites.setLimit(byteCount);
     m_memory->m_answers->setLimit(byteCount);
 }
 

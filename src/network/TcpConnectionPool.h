@@ -42,9 +42,7 @@ public:
     // What all connections without a session may hold together. One that asks for more is cut off.
     void setStrangerMemoryLimit(qint64 byteCount);
 
-    // What the large requests of all others may hold together while they arrive, and again until they are
-    // answered. Who finds no room waits. As much may be taken by large answers, until the others lie on the
-    // disk.
+    // For tests: the same size for each of the other bounds in ConnectionMemory.
     void setRequestMemoryLimit(qint64 byteCount);
 
     // Nullptr if it has gone.

@@ -1,9 +1,12 @@
 #include "PingServer.h"
 #include "client_server_protocol/messages/Connection.h"
 #include "client_server_protocol/messages/Diagnostics.h"
+#include "client_server_protocol/messages/TextMessageHistory.h"
 #include "network/impl/RequestMemory.h"
 
 #include <QThread>
+
+#include <numeric>
 
 using namespace client_server_protocol;
 using namespace testing;
@@ -64,6 +67,23 @@ TEST_F(LargeRequests, waitUntilEarlierOnesAreAnsweredWhileSmallOnesPass)
     }
     for (TestClient& member : m_members)
         EXPECT_TRUE(isServed(member));
+}
+
+TEST_F(LargeRequests, doNotWaitForThoseThatMayTakeMinutes)
+{
+    QObject::connect(m_pool.get(), &TcpConnectionPool::networkMessage,
+                     [this](const NetworkMessage& message, TcpConnection* connection) {
+                         if (message.as<SetTextMessagesReadTimestampsRequest>())
+                             m_unanswered.push_back(connection->requestRoom());
+                     });
+    QList<qint64> ids(2 * MiB / sizeof(qint64));
+    std::iota(ids.begin(), ids.end(), 1);
+    for (const Compression compression : {Compression::Allowed, Compression::Forbidden})
+        join().send(SetTextMessagesReadTimestampsRequest(1, ids, {}), compression);
+    ASSERT_TRUE(getsThrough(2));
+
+    join().send(m_request);
+    EXPECT_TRUE(getsThrough(3));
 }
 
 TEST_F(LargeRequests, takeNoRoomFromOthersWhileTheyArriveSlowly)

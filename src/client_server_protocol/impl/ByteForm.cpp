@@ -151,6 +151,12 @@ QByteArray compressed(NetworkMessageType type, QByteArrayView payload)
     return bytes;
 }
 
+quint16 codeOf(QByteArrayView bytes)
+{
+    const quint16 code = takeCode(&bytes).value_or(0);
+    return code == quint16(NetworkMessageType::CompressionMark) ? takeCode(&bytes).value_or(0) : code;
+}
+
 qsizetype announcedSize(QByteArrayView bytes)
 {
     QByteArrayView rest = bytes;

@@ -17,6 +17,9 @@ bool isWorthCompressing(NetworkMessageType type, QByteArrayView payload);
 QByteArray plain(NetworkMessageType type, QByteArray payload);
 QByteArray compressed(NetworkMessageType type, QByteArrayView payload);
 
+// The code of the message that the bytes should hold. 0 if there is none.
+quint16 codeOf(QByteArrayView bytes);
+
 // The length that a compressed message gives, which need not be true, or the size of a plain one.
 qsizetype announcedSize(QByteArrayView bytes);
 

@@ -14,6 +14,10 @@ struct ConnectionMemory
     RequestMemory m_arrivingRequests{32 * 1024 * 1024};
     RequestMemory m_requestsInWork{18 * 1024 * 1024};
 
+    // The same for those that may take minutes, or all others would wait for them. In the worst case that
+    // takes three times as much.
+    RequestMemory m_longWrites{64 * 1024 * 1024};
+
     // The large answers that clients have not taken yet. What finds no room there lies on the disk.
     const std::shared_ptr<WaitingFrame::Room> m_answers =
         std::make_shared<WaitingFrame::Room>(64 * 1024 * 1024);

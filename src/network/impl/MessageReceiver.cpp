@@ -1,5 +1,6 @@
 #include "network/impl/MessageReceiver.h"
 
+#include "client_server_protocol/LongWrites.h"
 #include "client_server_protocol/messages/Login.h"
 #include "network/NetworkUtil.h"
 #include "network/TcpConnection.h"
@@ -157,7 +158,8 @@ void MessageReceiver::decodeAside(const DataFrame& frame, qint64 weight)
             m_arrivalRoom.reset();
             decodeAside(frame, weight);
         };
-        return waitForRoom(&m_memory->m_requestsInWork, weight, onRoom);
+        const bool takesLong = isLongWrite(frame.data());
+        return waitForRoom(takesLong ? &m_memory->m_longWrites : &m_memory->m_requestsInWork, weight, onRoom);
     }
 
     m_heavyFrameSize = frame.data().size();
