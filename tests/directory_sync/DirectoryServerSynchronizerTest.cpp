@@ -186,6 +186,7 @@ TEST_F(DirectorySync, leavesTheAccountOfAPredecessorAloneAndSuspendsIt)
     ASSERT_TRUE(waitForTwoRuns());
     const User bob = user("bob"), carla = user("carla");
 
+    directory.replace("ann", "uid", {"ann", "bob"});
     directory.replace("carla", "uid", {"carla", "bob"});
     directory.replace("carla", "givenName", {"Carla"});
     directory.remove("bob");
@@ -205,19 +206,16 @@ TEST_F(DirectorySync, leavesTheAccountOfAPredecessorAloneAndSuspendsIt)
     EXPECT_THAT(namesWith(UserStatus::Active), ElementsAre("ann", "carla", "dave"));
 }
 
-TEST_F(DirectorySync, suspendsWhoseNameIsAFurtherOneOfSeveralSoThatHeCannotLogIn)
+TEST_F(DirectorySync, suspendsNobodyWhoseEntryIsThereTwiceWhileItIsMoved)
 {
-    directory.addPeople({"ann", "bob", "carla"});
+    directory.addPeople({"ann", "bob"});
     ASSERT_TRUE(synchronize());
-    directory.remove("bob");
-    directory.replace("ann", "uid", {"ann", "bob"});
+    directory.addPeople({"copy"});
+    for (const char* entry : {"bob", "copy"})
+        directory.replace(entry, "uid", {"robert", "bob"});
     ASSERT_TRUE(synchronize());
     EXPECT_THAT(namesWith(UserStatus::Suspended), IsEmpty());
     EXPECT_TRUE(log.contains("so perhaps gone: 1 users"));
-
-    directory.replace("carla", "uid", {"carla", "bob"});
-    ASSERT_TRUE(synchronize());
-    EXPECT_THAT(namesWith(UserStatus::Suspended), ElementsAre("bob"));
 }
 
 TEST_F(DirectorySync, changesNobodyWhosePhotographDoesNotCome)

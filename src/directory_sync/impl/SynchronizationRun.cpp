@@ -94,25 +94,26 @@ void SynchronizationRun::onUnseenUsersSearched(const QStringList& unseenNames, c
     goOn();
 }
 
-// Of a user whose name is not the first of any entry, letter by letter.
+// Of a user whose name is not the first of any entry, letter by letter. Several may be found: while
+// somebody's entry is moved, it can exist twice.
 bool SynchronizationRun::isStillThere(const QString& userName, const QList<LdapSearchResultEntry>& found)
 {
-    if (found.size() != 1)
-        return false;
-
-    const QString dn = found.first().m_dn;
-    const EntryNames names(found.first().m_attributes, m_options.m_attrNameForUserAuth);
-    if (names.foundBy(userName) == names.first()) {
-        m_userNameByDn.insert(dn, userName);
-        return true;
-    }
-    // It is a further name of somebody, who may always have used it. But if he and the user had an entry
-    // each, the name has passed from one to the other.
     const QString formerDn = m_dnByFirstName.value(userName.toLower());
-    if (!formerDn.isEmpty() && formerDn != dn && m_dnByFirstName.contains(names.first()))
-        return false;
-    m_doubtfulUserNames.append(userName);
-    return true;
+    bool isDoubtful = false;
+    for (const LdapSearchResultEntry& entry : found) {
+        const EntryNames names(entry.m_attributes, m_options.m_attrNameForUserAuth);
+        if (names.foundBy(userName) == names.first()) {
+            m_userNameByDn.insert(entry.m_dn, userName);
+            return true;
+        }
+        // It is a further name of somebody, who may always have used it. But if he and the user had an entry
+        // each, the name has passed from one to the other.
+        if (formerDn.isEmpty() || formerDn == entry.m_dn || !m_dnByFirstName.contains(names.first()))
+            isDoubtful = true;
+    }
+    if (isDoubtful)
+        m_doubtfulUserNames.append(userName);
+    return isDoubtful;
 }
 
 void SynchronizationRun::suspendLater(const QStringList& userNames)
