@@ -21,5 +21,5 @@ struct PushConfig
     int m_maxDelayMs = 600'000;
     int m_pauseInOutageMs = 1000; // between attempts to reach a service
     int m_pauseAfterFailedTokenFetchMs = 2000;
-    qsizetype m_maxWaitingPushes = 100'000;
+    qsizetype m_maxWaitingPushes = 100'000; // for each service, and as many calls: 20 MB each
 };

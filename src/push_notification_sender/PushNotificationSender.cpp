@@ -12,7 +12,8 @@
 
 namespace {
 
-// One message on its way to many phones. Its text is converted once, and again only after an edit.
+// One message on its way to many phones. Its text is converted once, and again only after an edit. It may be
+// long, so it does not wait with the pushes.
 class PushedTextMessage
 {
 public:
@@ -28,25 +29,18 @@ public:
             m_engine->textMessageEngine()->findTextMessageByTextMessageId(m_textMessageId);
         if (message.isNull())
             return {};
-        if (!m_payload || !hasTextOf(message))
+        if (!m_payload || m_lastEditedUtcMillis != message.m_properties.m_lastEditedUtcMillis) {
             m_payload = PushPayload::textMessage(m_engine, message);
-        m_message = message;
+            m_lastEditedUtcMillis = message.m_properties.m_lastEditedUtcMillis;
+        }
         return Push{*m_payload, device(message)};
     }
 
 private:
-    // Mostly they share their text, which may be long.
-    bool hasTextOf(const TextMessage& message) const
-    {
-        return message.m_textMarkupType == m_message.m_textMarkupType
-               && (message.m_text.constData() == m_message.m_text.constData()
-                   || message.m_text == m_message.m_text);
-    }
-
     const Engine* const m_engine;
     const qint64 m_textMessageId;
-    TextMessage m_message; // of which the payload was made
     std::optional<PushPayload> m_payload;
+    qint64 m_lastEditedUtcMillis = 0;
 };
 
 } // namespace
@@ -80,7 +74,8 @@ void PushNotificationSender::sendTextMessagePushNotification(const TextMessage& 
 void PushNotificationSender::sendNudgePushNotification(qint64 senderUserId, qint64 roomId,
                                                        const PushDevice& device)
 {
-    sendToMember(roomId, PushPayload::nudge(m_engine, senderUserId, roomId), device);
+    sendToMember(
+        roomId, [=, this] { return PushPayload::nudge(m_engine, senderUserId, roomId); }, device);
 }
 
 void PushNotificationSender::sendVoIpPushNotification(qint64 roomId, qint64 callerUserId,
@@ -88,8 +83,9 @@ void PushNotificationSender::sendVoIpPushNotification(qint64 roomId, qint64 call
 {
     const auto isCalling = m_ringingCalls->start(roomId, callerUserId, callerUserId);
     const auto isCalled = m_ringingCalls->start(roomId, callerUserId, device().m_recipientUserId);
-    sendToMember(roomId, PushPayload::voIp(m_engine, callerUserId, roomId),
-                 [=] { return *isCalling && *isCalled ? device() : PushDeliveryContext(); });
+    sendToMember(
+        roomId, [=, this] { return PushPayload::voIp(m_engine, callerUserId, roomId); },
+        [=] { return *isCalling && *isCalled ? device() : PushDeliveryContext(); });
 }
 
 void PushNotificationSender::sendTestPushNotification(const PushDevice& device)
@@ -113,21 +109,14 @@ PushChannel* PushNotificationSender::enabledChannelOf(const PushDeliveryContext&
     return nullptr;
 }
 
-bool PushNotificationSender::checkHasRoom()
-{
-    if (m_delayedPushCount + m_fcm->waitingCount() + m_apns->waitingCount() + m_apnsSandbox->waitingCount()
-        < m_config.m_maxWaitingPushes)
-        return true;
-    if (m_overflowWarning.isDue())
-        qWarning() << m_config.m_maxWaitingPushes << "push notifications are waiting; more are dropped.";
-    return false;
-}
-
 // The pushes of one message come in a row and wait together, so that it is loaded and converted once.
 void PushNotificationSender::delay(qint64 textMessageId, const TextMessagePushDevice& device)
 {
-    if (!checkHasRoom())
+    if (m_delayedPushCount >= m_config.m_maxWaitingPushes) {
+        if (m_overflowWarning.isDue())
+            qWarning() << m_delayedPushCount << "push notifications are delayed; more are dropped.";
         return;
+    }
     if (m_delayedMessages.empty() || m_delayedMessages.back().m_textMessageId != textMessageId) {
         m_delayedMessages.push_back(
             {textMessageId, QDeadlineTimer(m_config.m_textMessageDelayMs, Qt::PreciseTimer), {}});
@@ -156,13 +145,14 @@ void PushNotificationSender::sendFirstDelayedMessage()
         send([message, device] { return message->pushTo(device); });
 }
 
-void PushNotificationSender::sendToMember(qint64 roomId, const PushPayload& payload, const PushDevice& device)
+void PushNotificationSender::sendToMember(qint64 roomId, const MakePayload& makePayload,
+                                          const PushDevice& device)
 {
-    send([this, roomId, payload, device]() -> std::optional<Push> {
+    send([=, this]() -> std::optional<Push> {
         const PushDeliveryContext context = device();
         if (!m_engine->roomEngine()->isUserInRoom(context.m_recipientUserId, roomId))
             return {};
-        return Push{payload, context};
+        return Push{makePayload(), context};
     });
 }
 
@@ -182,8 +172,6 @@ void PushNotificationSender::send(const MakePush& makePush)
         });
         return wanted;
     };
-    m_engine->commitQueue()->afterCommit(this, [this, channel, makeAgain, isCall = push->isCall()] {
-        if (checkHasRoom())
-            channel->send(makeAgain, isCall);
-    });
+    m_engine->commitQueue()->afterCommit(this,
+                                         [=, isCall = push->isCall()] { channel->send(makeAgain, isCall); });
 }

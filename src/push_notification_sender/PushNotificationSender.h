@@ -49,6 +49,7 @@ public:
 private:
     // What a push says and where it goes, as of now. None if nobody wants it.
     using MakePush = std::function<std::optional<Push>()>;
+    using MakePayload = std::function<PushPayload()>;
 
     struct DelayedMessage
     {
@@ -58,11 +59,10 @@ private:
     };
 
     PushChannel* enabledChannelOf(const PushDeliveryContext& context) const;
-    bool checkHasRoom();
     void delay(qint64 textMessageId, const TextMessagePushDevice& device);
     void awaitFirstDelayedMessage();
     void sendFirstDelayedMessage();
-    void sendToMember(qint64 roomId, const PushPayload& payload, const PushDevice& device);
+    void sendToMember(qint64 roomId, const MakePayload& makePayload, const PushDevice& device);
     void send(const MakePush& makePush);
 
     const PushConfig m_config;

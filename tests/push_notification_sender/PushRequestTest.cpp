@@ -141,6 +141,7 @@ TEST_F(PushRequests, tellWhatIsSoWhenTheirTurnComes)
     runPendingEvents();
 
     edited.m_text = "Corrected";
+    edited.m_properties.m_lastEditedUtcMillis = 1;
     engine.messages()->updateTextMessage(edited);
     engine.messages()->deleteTextMessageByTextMessageId(deleted.m_textMessageId);
     engine.memberships()->deleteUserToRoomRelationByUserIdAndRoomId(bob.m_userId, left.m_roomId);
@@ -210,21 +211,22 @@ TEST_F(PushRequests, toManyShareOneTokenAndOneConnectionAndLetACallPass)
     EXPECT_THAT(peer.tokenRequests(), SizeIs(1));
 }
 
-TEST_F(PushRequests, beyondTheLimitAreDroppedWithOneWarning)
+TEST_F(PushRequests, thatWaitForAServiceTakeNoRoomFromItsCallsNorFromTheOther)
 {
-    config.m_maxWaitingPushes = 3;
-    sender().sendTextMessagePushNotification(engine.addMessage(ann, room), android());
-    for (int i = 0; i < 4; ++i)
-        sender().sendTestPushNotification(iPhone());
-    EXPECT_EQ(waitForWarning(), "3 push notifications are waiting; more are dropped.");
+    config.m_maxWaitingPushes = 2;
+    peer.answer("abc0", {{"behaviour", "hold"}});
+    testPushTo(iPhone("abc0"));
+    for (const char* token : {"abc1", "abc2", "abc3"})
+        sender().sendTestPushNotification(iPhone(token));
+    sender().sendVoIpPushNotification(room.m_roomId, ann.m_userId, iPhone());
+    EXPECT_EQ(waitForWarning(), "2 push notifications wait for APNs, and the oldest are dropped.");
+    EXPECT_EQ(testPushTo(android()).deviceToken(), "phone");
 
-    // Room is made by the answers, which follow what the peer tells.
-    peer.waitForPushes(3);
-    EXPECT_TRUE(waitUntil([&] {
-        sender().sendTestPushNotification(android("last"));
-        return !peer.pushes().isEmpty();
-    }));
-    EXPECT_EQ(peer.waitForPush().deviceToken(), "last");
+    peer.answerHeld();
+    QStringList tokens;
+    for (const PeerRequest& push : peer.waitForPushes(3))
+        tokens += push.deviceToken();
+    EXPECT_THAT(tokens, UnorderedElementsAre("cafe", "abc2", "abc3"));
 }
 
 } // namespace

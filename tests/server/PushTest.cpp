@@ -110,6 +110,7 @@ TEST_F(Pushes, ofAMessageThatWaitForTheirTurnGoToThoseWhoStillWantThem)
                                                                     PresenceStatus::BusyMeeting);
     message = engine()->textMessageEngine()->findTextMessageByTextMessageId(message.m_textMessageId);
     message.m_text = "Corrected";
+    message.m_properties.m_lastEditedUtcMillis = 1;
     engine()->textMessageEngine()->updateTextMessage(message);
     runPendingEvents();
 

@@ -39,9 +39,7 @@ void Http2Client::send(const HttpsRequest& request, const HttpsReceiver& receive
     }
     if (m_connection->underWayCount() == 0)
         m_patience.start();
-    ++m_underWayCount;
     m_connection->send(request, [=, this, connection = m_connection](const HttpsAnswer& answer) {
-        --m_underWayCount;
         if (answer.m_status != 0)
             onAnswer(connection, answer.m_status);
         else if (answer.m_isUnprocessed && !answer.m_isOutage)

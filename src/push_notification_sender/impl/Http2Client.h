@@ -19,7 +19,6 @@ public:
 
     void send(const HttpsRequest& request, const HttpsReceiver& receiver);
     bool hasRoom() const;
-    qsizetype underWayCount() const { return m_underWayCount; }
 
 signals:
     void roomMade(); // the next request gets a new connection
@@ -36,6 +35,5 @@ private:
     const int m_timeoutMs;
     Connection* m_connection = nullptr; // for the next request, which makes it if there is none
     QAbstractSocket::NetworkLayerProtocol m_protocol = QAbstractSocket::AnyIPProtocol;
-    qsizetype m_underWayCount = 0;
     QTimer m_patience;
 };

@@ -24,13 +24,24 @@ void PushChannel::send(const MakePush& makePush, bool isCall)
     enqueue({makePush, isCall, QDeadlineTimer(isCall ? m_config.m_maxCallDelayMs : m_config.m_maxDelayMs)});
 }
 
+// At the limit the oldest goes, which would soon be of no use.
 void PushChannel::enqueue(const WaitingPush& push)
 {
-    if (push.m_isCall)
-        m_waiting.push_front(push);
-    else
-        m_waiting.push_back(push);
+    std::deque<WaitingPush>& waiting = push.m_isCall ? m_waitingCalls : m_waitingOthers;
+    if (qsizetype(waiting.size()) >= m_config.m_maxWaitingPushes) {
+        waiting.pop_front();
+        if (m_overflowWarning.isDue()) {
+            qWarning().noquote() << m_config.m_maxWaitingPushes << "push notifications wait for"
+                                 << QString(m_service.m_name) + ", and the oldest are dropped.";
+        }
+    }
+    waiting.push_back(push);
     goOn();
+}
+
+std::deque<PushChannel::WaitingPush>& PushChannel::firstToGo()
+{
+    return m_waitingCalls.empty() ? m_waitingOthers : m_waitingCalls;
 }
 
 void PushChannel::goOn()
@@ -40,7 +51,7 @@ void PushChannel::goOn()
 
 void PushChannel::startWaitingPushes()
 {
-    if (m_waiting.empty() || !m_client.hasRoom() || std::exchange(m_isAwaitingToken, true))
+    if (firstToGo().empty() || !m_client.hasRoom() || std::exchange(m_isAwaitingToken, true))
         return;
     m_tokenManager->withToken(m_service.m_platform, [this](const std::optional<PushToken>& token) {
         m_isAwaitingToken = false;
@@ -49,14 +60,14 @@ void PushChannel::startWaitingPushes()
         else if (m_tokenManager->mayHaveTokenSoon(m_service.m_platform))
             awaitBetterTimes();
         else
-            m_waiting.clear();
+            m_waitingCalls = m_waitingOthers = {};
     });
 }
 
 void PushChannel::awaitBetterTimes()
 {
-    const qsizetype dropped =
-        std::erase_if(m_waiting, [](const WaitingPush& push) { return push.m_usefulUntil.hasExpired(); });
+    const auto isLate = [](const WaitingPush& push) { return push.m_usefulUntil.hasExpired(); };
+    const qsizetype dropped = std::erase_if(m_waitingCalls, isLate) + std::erase_if(m_waitingOthers, isLate);
     if (dropped > 0)
         qWarning() << dropped << "push notifications through" << m_service.m_name << "have waited too long.";
     m_pausedUntil.setRemainingTime(m_config.m_pauseInOutageMs);
@@ -65,9 +76,9 @@ void PushChannel::awaitBetterTimes()
 
 void PushChannel::postWaitingPushes(const PushToken& token)
 {
-    for (int i = 0; i < MaxPushesInAPass && !m_waiting.empty() && m_client.hasRoom(); ++i) {
-        const WaitingPush push = std::move(m_waiting.front());
-        m_waiting.pop_front();
+    for (int i = 0; i < MaxPushesInAPass && !firstToGo().empty() && m_client.hasRoom(); ++i) {
+        const WaitingPush push = std::move(firstToGo().front());
+        firstToGo().pop_front();
         post(push, token);
     }
     goOn(); // those that were given up unsent have left room for more

@@ -25,8 +25,6 @@ public:
     // A call goes before all that wait: it is of no use later.
     void send(const MakePush& makePush, bool isCall);
 
-    qsizetype waitingCount() const { return qsizetype(m_waiting.size()) + m_client.underWayCount(); }
-
 private:
     struct WaitingPush
     {
@@ -38,6 +36,7 @@ private:
     };
 
     void enqueue(const WaitingPush& push);
+    std::deque<WaitingPush>& firstToGo();
     void goOn();
     void startWaitingPushes();
     void awaitBetterTimes();
@@ -52,9 +51,11 @@ private:
     Http2Client m_client;
     LogBudget m_logBudget;
 
-    std::deque<WaitingPush> m_waiting;
+    std::deque<WaitingPush> m_waitingCalls;
+    std::deque<WaitingPush> m_waitingOthers;
     bool m_isAwaitingToken = false;
     QDeadlineTimer m_pausedUntil;
     RareWarning m_outageWarning;
+    RareWarning m_overflowWarning;
     QTimer m_startTimer;
 };
