@@ -57,7 +57,11 @@ bool SpooledBytes::finish()
         return true;
     auto* file = static_cast<QTemporaryFile*>(m_file.get());
     file->setAutoRemove(false);
-    m_path = file->fileName();                      // from now on it has a name
+    m_path = file->fileName(); // from now on it has a name
+    if (m_path.isEmpty()) {
+        qCritical() << "The folder of a temporary file is gone.";
+        return false;
+    }
     return std::exchange(m_file, nullptr)->flush(); // its close() would keep the descriptor
 }
 

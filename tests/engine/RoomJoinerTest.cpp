@@ -126,7 +126,7 @@ TEST_F(RoomJoinerTest, fillsTheCloneThatAnEarlierVersionHasBegun)
     args.appendInt64List({room.m_roomId, newRoom.m_roomId});
     engine.storage()->roomDao()->insertOrReplaceRoom(newRoom);
     engine.storage()->localDataItemDao()->insertOrReplaceLocalDataItem(
-        LocalDataItem::of(1, LocalDataItemDataType::RoomToFill, args.data()));
+        LocalDataItem::of(1, LocalDataItemDataType::MembersToCopy, args.data()));
 
     runPendingEvents(); // the engine has just been made
     EXPECT_TRUE(waitUntil([&] { return ordersLeft().isEmpty(); }));

@@ -6,6 +6,7 @@
 #include "engine/rooms/RoomEngine.h"
 #include "engine/rooms/UserToRoomRelationEngine.h"
 #include "engine/users/UserEngine.h"
+#include "http_request_processor/web_socket/Outbox.h"
 #include "http_request_processor/web_socket/WebSocketServer.h"
 #include "server/TarnelServer.h"
 #include "support/http/HttpTestClient.h"
@@ -379,4 +380,36 @@ TEST_F(WebSockets, leaveNothingBehind)
     }
     EXPECT_TRUE(waitUntil([&] { return webSockets.children().isEmpty(); }));
     addTextMessage(m_bob, m_lobby);
+}
+
+TEST_F(WebSockets, takeThePiecesOfAPingInOrder)
+{
+    WebSocketServer webSockets(engine(), server()->userSessionPool());
+    QTcpServer listener;
+    ASSERT_TRUE(listener.listen(QHostAddress::LocalHost));
+    QTcpSocket* socket = nullptr;
+    QObject::connect(&listener, &QTcpServer::newConnection, [&] {
+        socket = listener.nextPendingConnection();
+        webSockets.handleConnection(socket);
+    });
+    HttpTestClient client(listener.serverPort(), HttpTestClient::Plain);
+    upgrade(client, m_bob);
+    client.stopReading();
+    while (socket->bytesToWrite() < Outbox::PortionSize) {
+        addTextMessage(m_ann, m_lobby, QString(60'000, 'x'));
+        runPendingEvents();
+    }
+    client.sendRaw(hex("89 81 00"));
+    ASSERT_TRUE(waitUntil([&] { return socket->isTransactionStarted(); }));
+
+    // The rest comes when all events have gone, but before the next turn of the connection. Then a good-bye.
+    client.resumeReading();
+    while (socket->bytesToWrite() > 0) {
+        client.socket().waitForReadyRead(1);
+        socket->waitForBytesWritten(1);
+    }
+    client.sendRaw(hex("000000 2a 88 80 00000000"));
+    EXPECT_TRUE(client.socket().waitForBytesWritten() && socket->waitForReadyRead());
+    EXPECT_TRUE(client.waitUntilClosed());
+    EXPECT_TRUE(client.unreadBytes().contains(hex("8a 01 2a 88")));
 }

@@ -252,3 +252,12 @@ TEST(RequestReader, keepsALargePartOnDiskWithoutADescriptorWhileAnybodyHoldsIt)
     part.reset();
     EXPECT_EQ(spool.fileCount(), 0);
 }
+
+TEST(SpooledBytes, cannotBeFinishedWithoutTheirFolder)
+{
+    const SpoolFolder spool;
+    SpooledBytes bytes(std::make_shared<SpoolMemory>(0));
+    ASSERT_TRUE(bytes.append(QByteArray(100'000, 'x')));
+    ASSERT_TRUE(QDir(QDir::tempPath()).removeRecursively());
+    EXPECT_FALSE(bytes.finish());
+}

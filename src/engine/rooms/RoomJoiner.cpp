@@ -64,7 +64,7 @@ std::pair<QList<qint64>, QByteArray> RoomJoiner::fillingOf(qint64 roomId,
 
 void RoomJoiner::takeUpWhatWasInterrupted()
 {
-    for (const Type type : {Type::RoomsToJoin, Type::RoomToFill}) {
+    for (const Type type : {Type::RoomsToJoin, Type::MembersToCopy, Type::RoomToFill}) {
         for (const Order& order : interruptedOrders(type))
             keep(order, /*delayMs=*/0, [] {});
     }
@@ -73,7 +73,7 @@ void RoomJoiner::takeUpWhatWasInterrupted()
 LongWork<> RoomJoiner::carryOut(Order order)
 {
     // Earlier versions named the two rooms only.
-    if (order.m_type == Type::RoomToFill && order.m_details.isEmpty() && order.m_values.size() == 2) {
+    if (order.m_type == Type::MembersToCopy && order.m_details.isEmpty() && order.m_values.size() == 2) {
         const UserToRoomRelationSet members =
             m_engine->userToRoomRelationEngine()->userToRoomRelationsByRoomId(order.m_values.first());
         std::tie(order.m_values, order.m_details) = fillingOf(order.m_values.last(), members.toList());

@@ -87,10 +87,12 @@ void WebSocketConnection::close(QWebSocketProtocol::CloseCode code, const QStrin
 
 void WebSocketConnection::onReadyRead()
 {
-    if (m_isLibraryReading || (m_outbox.isEmpty() && hasSocketRoom()))
+    if (m_isLibraryReading)
         return;
-    // The library finds nothing there, until the transaction is rolled back.
     if (!m_tcpSocket->isTransactionStarted()) {
+        if (m_outbox.isEmpty() && hasSocketRoom())
+            return;
+        // The library finds nothing there, until this is rolled back.
         m_tcpSocket->startTransaction();
         m_eventsBeforeReading = m_outbox.addedCount();
     }

@@ -8,6 +8,8 @@
 class LocalDataItemDataType : public EnumValue<LocalDataItemDataType>
 {
 public:
+    // The database keeps the numbers, and an earlier version may come to read them: none gets a second
+    // meaning.
     enum Value : qint8 {
         Undefined,
         TextMessagesReadTimestamps,
@@ -18,6 +20,7 @@ public:
         TextMessageToDelete,
         FileToImport,
         RoomsToJoin,
+        MembersToCopy,
         RoomToFill,
     };
     static constexpr EnumRow rows[] = {
@@ -30,6 +33,7 @@ public:
         {TextMessageToDelete, "TextMessageToDelete"},
         {FileToImport, "FileToImport"},
         {RoomsToJoin, "RoomsToJoin"},
+        {MembersToCopy, "MembersToCopy"},
         {RoomToFill, "RoomToFill"},
     };
 

@@ -99,7 +99,7 @@ constexpr V8Table tables[] = {
 
     // The snapshot of the old cache (2) is left out, as the triggers that delete it in time are not copied.
     // So is everything that this server would take for a note of its own: of a room to delete, for example.
-    {"LOCAL_DATA_ITEM", "LOCAL_DATA_ITEM_ID, DATA_TYPE, DATA", nullptr, "DATA_TYPE NOT BETWEEN 2 AND 9"},
+    {"LOCAL_DATA_ITEM", "LOCAL_DATA_ITEM_ID, DATA_TYPE, DATA", nullptr, "DATA_TYPE NOT BETWEEN 2 AND 10"},
 
     {"SERVER_PROPERTY", "TYPE, DATA"},
 };
@@ -107,7 +107,7 @@ constexpr V8Table tables[] = {
 
 } // namespace
 
-static_assert(std::size(LocalDataItemDataType::rows) == 10, "A new type must not be copied from v8 either");
+static_assert(std::size(LocalDataItemDataType::rows) == 11, "A new type must not be copied from v8 either");
 
 std::span<const V8Table> v8Tables()
 {
