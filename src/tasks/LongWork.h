@@ -230,8 +230,14 @@ private:
 
 } // namespace long_work
 
-// Each gives true if others may have been served meanwhile. It throws if the work may not go on, or if writes
-// have been lost: its own, or some that it may have read.
+// Gives the LongWorkRun at once. Whoever hands on much that he has read hands on its placeInMemory with it.
+inline long_work::ThisRun thisRun()
+{
+    return {};
+}
+
+// Each of these gives true if others may have been served meanwhile. It throws if the work may not go on, or
+// if writes have been lost: its own, or some that it may have read.
 
 // Between two steps of a loop. It costs next to nothing as long as there is time left.
 inline long_work::Wait giveWay()
@@ -255,12 +261,6 @@ inline long_work::Wait memoryForMuch()
 inline long_work::Wait committed()
 {
     return long_work::Wait(LongWorkRun::Until::Committed);
-}
-
-// With the result that holds what has been read: see LongWorkRun::placeInMemory.
-inline long_work::ThisRun thisRun()
-{
-    return {};
 }
 
 inline long_work::Wait pauseFor(int ms)

@@ -5,7 +5,6 @@ LongWorkRun::LongWorkRun(LongWorkScheduler* scheduler, LongWork<void> work, Term
     : m_scheduler(scheduler),
       m_work(std::make_unique<LongWork<void>>(std::move(work))),
       m_terms(std::move(terms)),
-      m_arrival(TimeAccount::now()),
       m_next(m_work->m_handle)
 {
     m_work->m_handle.promise().m_run = this;
@@ -25,9 +24,7 @@ bool LongWorkRun::wait(std::coroutine_handle<> next, Until until, int pauseMs)
         return false;
 
     stopHere(next, isReading() ? Requester::Waits : Requester::GoesOn);
-    const auto goOn = [run = shared_from_this()] {
-        run->m_scheduler->add(run, LongWorkScheduler::Place::Last);
-    };
+    const auto goOn = [run = shared_from_this()] { run->m_scheduler->add(run); };
     if (until == Until::PauseHasEnded) {
         QTimer::singleShot(pauseMs, m_scheduler, goOn);
     } else if (isReading() && until != Until::Committed) {
@@ -43,7 +40,7 @@ std::function<void()> LongWorkRun::waitForWakeUp(std::coroutine_handle<> next, R
     stopHere(next, requester);
     return [run = shared_from_this()] {
         if (run->m_scheduler) // the answer may come when the server is being stopped
-            run->m_scheduler->add(run, LongWorkScheduler::Place::First);
+            run->m_scheduler->add(run);
     };
 }
 
@@ -78,7 +75,12 @@ void LongWorkRun::waitToBegin()
 {
     m_hasWaitedToBegin = true;
     stopHere(m_next, Requester::Waits);
-    m_scheduler->add(shared_from_this(), LongWorkScheduler::Place::Last);
+}
+
+bool LongWorkRun::needsPlaceInMemory() const
+{
+    const TimeAccount* account = m_terms.m_account.get();
+    return isReading() && account && !m_placeInMemory && (m_readsMuch || account->isInDebt());
 }
 
 const std::shared_ptr<const void>& LongWorkRun::takePlaceInMemory()
@@ -89,6 +91,8 @@ const std::shared_ptr<const void>& LongWorkRun::takePlaceInMemory()
 
 void LongWorkRun::takeTurn(QDeadlineTimer endOfSlice)
 {
+    if (needsPlaceInMemory())
+        takePlaceInMemory();
     m_endOfSlice = endOfSlice;
     m_isWaiting = false;
     if (std::exchange(m_hasWaitedToBegin, false)) {

@@ -79,12 +79,13 @@ private:
     void stopHere(std::coroutine_handle<> next, Requester requester);
     bool isReading() const { return m_terms.m_pace != Pace::Writing; }
     bool mayGoOn() const;
+    // What he reads would lie in memory.
+    bool needsPlaceInMemory() const;
     void holdBack(Requester requester);
 
     const QPointer<LongWorkScheduler> m_scheduler;
     const std::unique_ptr<LongWork<void>> m_work;
     const Terms m_terms;
-    const qint64 m_arrival;
     QDeadlineTimer m_endOfSlice;
     std::coroutine_handle<> m_next;
     bool m_isWaiting = false;

@@ -6,6 +6,8 @@
 #include <QScopeGuard>
 #include <QThread>
 
+#include <array>
+
 LongWorkScheduler::LongWorkScheduler(CommitQueue* commitQueue,
                                      std::function<void(const std::function<void()>&)> readUnderOneLock)
     : m_commitQueue(commitQueue),
@@ -26,71 +28,64 @@ LongWorkScheduler::Account LongWorkScheduler::accountOf(qint64 userId)
     return account;
 }
 
-// Those who come now leave half of a pass to those who have had to wait. Whoever is known to be light passes
-// by all the same, unless a crowd of them takes too long. When much has been written, his answer would have
-// to wait for the commit anyway.
 void LongWorkScheduler::takeTurn(const Account& account, Turn turn)
 {
     Q_ASSERT(QThread::currentThread() == thread());
-    const qint64 nanosecondsForHim =
-        account->isKnownToBeLight() ? 3 * m_writing.m_nanoseconds : m_writing.m_nanoseconds / 2;
-    const bool passesBy = !account->isInDebt() && m_writing.m_usedNanoseconds < nanosecondsForHim
-                          && !m_commitQueue->isCommitUrgent();
-    if (passesBy)
-        take({account, [&](QDeadlineTimer) { turn(QDeadlineTimer()); }}, &m_writing);
-    else
-        add(&m_writing.m_queue, {account, std::move(turn), TimeAccount::now()});
+    const auto waiting = add(&m_requests, {account, std::move(turn)});
+    if (nextOf(&m_requests) != waiting)
+        return;
+    // Whoever has not had to wait does only one thing, and lets those pass who have come meanwhile.
+    waiting->second.m_turn = [turn = std::move(waiting->second.m_turn)](QDeadlineTimer) {
+        turn(QDeadlineTimer());
+    };
+    takeOut(&m_requests, waiting);
 }
 
 void LongWorkScheduler::start(LongWork<void> work, LongWorkRun::Terms terms)
 {
     Q_ASSERT(QThread::currentThread() == thread());
     const auto run = std::make_shared<LongWorkRun>(this, std::move(work), std::move(terms));
-    Budget* budget = budgetOf(run);
-    // What writes is the end of a turn that its requester has had already, as a rule.
-    const Account& account = run->m_terms.m_account;
-    const bool owesNothing = account && !account->isInDebt();
-    const bool passesBy = !run->isReading()
-                          || ((owesNothing || (budget->m_queue.empty() && m_readersWithoutPlace.empty()))
-                              && mayReadNow({account}));
-    if (run->m_terms.m_pace == LongWorkRun::Pace::Prompt || (passesBy && !budget->isUsedUp()))
-        take(nextTurnOf(run), budget);
+    Line* line = lineOf(*run);
+    if (run->m_terms.m_pace == LongWorkRun::Pace::Prompt)
+        return take(nextTurnOf(run), line);
+
+    const auto waiting = add(line, nextTurnOf(run));
+    if (nextOf(line) == waiting)
+        takeOut(line, waiting);
     else
         run->waitToBegin();
 }
 
-void LongWorkScheduler::add(const Run& run, Place place)
+// What nobody has asked for himself is what others wait for, however long it reads.
+LongWorkScheduler::Line* LongWorkScheduler::lineOf(const LongWorkRun& run)
 {
-    const Account& account = run->m_terms.m_account;
-    Waiting waiting = nextTurnOf(run);
-    waiting.m_arrival = account ? run->m_arrival : TimeAccount::now();
-    // A light reader may have become a large one since his last turn.
-    if (run->isReading() && account && !run->m_placeInMemory)
-        return add(&m_readersWithoutPlace, std::move(waiting));
-    if (place == Place::First)
-        waiting.m_arrival = 0;
-    add(&budgetOf(run)->m_queue, std::move(waiting));
+    if (!run.isReading())
+        return &m_longWriters;
+    const bool readsMuch = !run.m_terms.m_account || run.placeInMemory() || run.needsPlaceInMemory();
+    return readsMuch ? &m_largeReaders : &m_readers;
 }
 
-void LongWorkScheduler::add(Queue* queue, Waiting waiting)
+LongWorkScheduler::Waiting LongWorkScheduler::nextTurnOf(const Run& run) const
 {
-    const qint64 place = waiting.place();
-    queue->emplace(place, std::move(waiting));
+    Turn turn = [run](QDeadlineTimer end) { run->takeTurn(end); };
+    if (run->isReading() && m_readUnderOneLock)
+        turn = [this, turn](QDeadlineTimer end) { m_readUnderOneLock([&] { turn(end); }); };
+    return {run->m_terms.m_account, turn, run};
+}
+
+// Long work needs no patience, since it has lines of its own.
+qint64 LongWorkScheduler::Waiting::place() const
+{
+    if (!m_account)
+        return m_arrival;
+    return m_account->placeSince(m_arrival) + (m_run ? 0 : m_account->patience());
+}
+
+LongWorkScheduler::Queue::iterator LongWorkScheduler::add(Line* line, Waiting waiting)
+{
     wakeUp();
-}
-
-// Who sends ten requests at once owes nothing yet. Since then he may have had his turn with one, and now lets
-// others pass with the rest.
-LongWorkScheduler::Queue::iterator LongWorkScheduler::firstOf(Queue* queue)
-{
-    auto first = queue->begin();
-    while (first != queue->end() && first->second.place() > first->first) {
-        auto entry = queue->extract(first);
-        entry.key() = entry.mapped().place();
-        queue->insert(std::move(entry));
-        first = queue->begin();
-    }
-    return first;
+    const qint64 place = waiting.place();
+    return line->m_queue.emplace(place, std::move(waiting));
 }
 
 void LongWorkScheduler::wakeUp(int pauseMs)
@@ -99,82 +94,79 @@ void LongWorkScheduler::wakeUp(int pauseMs)
         m_nextPass.start(pauseMs);
 }
 
-// What nobody has asked for himself is what others wait for. Whoever may turn out to read much waits only if
-// there have been such surprises already.
-bool LongWorkScheduler::mayReadNow(const Waiting& reader) const
+// Whose turn it is in this pass, or the end of the queue. All reasons to wait stand here.
+LongWorkScheduler::Queue::iterator LongWorkScheduler::nextOf(Line* line) const
 {
-    const Account& account = reader.m_account;
+    Queue& queue = line->m_queue;
+    const bool isWriting = line == &m_requests || line == &m_longWriters;
+
+    // The pass has no time left for this line.
+    if (line->m_usedNanoseconds >= line->m_nanosecondsOfPass)
+        return queue.end();
+
+    // A second huge text must not get into the same commit. But every pass has a slice of long work, however
+    // much the requests have written.
+    const bool hasSliceInAnyCase = line == &m_longWriters && line->m_usedNanoseconds == 0;
+    if (isWriting && !hasSliceInAnyCase && m_commitQueue->isCommitUrgent())
+        return queue.end();
+
+    // Others come first. Who sends ten requests at once owes nothing yet. Since then he may have had his turn
+    // with one, and now lets others pass with the rest.
+    for (auto first = queue.begin(); first != queue.end() && first->second.place() > first->first;
+         first = queue.begin()) {
+        auto entry = queue.extract(first);
+        entry.key() = entry.mapped().place();
+        queue.insert(std::move(entry));
+    }
+    if (isWriting)
+        return queue.begin();
+
+    // Too many read much. Whoever has read little so far may turn out to read much, and waits only if there
+    // have been such surprises already.
     const long largeReaderCount = m_largeReaderPlaces.use_count() - 1;
-    if (account && (reader.m_readsMuch || account->isInDebt()))
-        return largeReaderCount < MaxLargeReaders;
-    return !account || account->isKnownToBeLight() || largeReaderCount <= MaxLargeReaders;
-}
-
-LongWorkScheduler::Budget* LongWorkScheduler::budgetOf(const Run& run)
-{
-    return run->isReading() ? &m_reading : &m_writing;
-}
-
-LongWorkScheduler::Waiting LongWorkScheduler::nextTurnOf(const Run& run)
-{
-    const Turn turn = [this, run](QDeadlineTimer end) {
-        const Account& account = run->m_terms.m_account;
-        if (run->isReading() && !run->m_placeInMemory && account && (run->m_readsMuch || account->isInDebt()))
-            run->m_placeInMemory = m_largeReaderPlaces;
-        run->takeTurn(end);
-    };
-    Waiting next{run->m_terms.m_account, turn};
-    next.m_readsMuch = run->m_readsMuch;
-    if (run->isReading() && m_readUnderOneLock)
-        next.m_turn = [this, turn](QDeadlineTimer end) { m_readUnderOneLock([&] { turn(end); }); };
-    return next;
+    return std::find_if(queue.begin(), queue.end(), [=](const auto& entry) {
+        const LongWorkRun& run = *entry.second.m_run;
+        return !run.m_terms.m_account || run.placeInMemory()
+               || largeReaderCount < MaxLargeReaders + (run.needsPlaceInMemory() ? 0 : 1);
+    });
 }
 
 // If a turn fails, the exception leaves here, and the others go on in the next pass.
 void LongWorkScheduler::onPass()
 {
-    const auto beginNextPass = qScopeGuard([this] {
-        m_reading.m_usedNanoseconds = 0;
-        m_writing.m_usedNanoseconds = m_isLeftToNewcomers ? m_writing.m_nanoseconds / 2 : 0;
+    // The requests come before the long work, a slice of which may write so much that none could follow.
+    const std::array lines{&m_requests, &m_longWriters, &m_readers, &m_largeReaders};
+    const auto beginNextPass = qScopeGuard([&] {
+        for (Line* line : lines)
+            line->m_usedNanoseconds = 0;
     });
-    // Newcomers may have used up the whole pass. Then the next one belongs to those who wait.
-    const bool isUsedUp = m_writing.isUsedUp() || m_commitQueue->isCommitUrgent();
-    m_isLeftToNewcomers = isUsedUp && !m_isLeftToNewcomers && !m_writing.m_queue.empty();
-    if (m_reading.m_queue.empty() && m_readersWithoutPlace.empty() && m_writing.m_queue.empty())
-        return m_nextPass.stop();
-
-    // Those who write little share one commit. Somebody always has his turn.
-    for (size_t waiting = m_isLeftToNewcomers ? 0 : m_writing.m_queue.size(); waiting > 0; --waiting) {
-        takeOut(&m_writing.m_queue, firstOf(&m_writing.m_queue), &m_writing);
-        if (m_writing.isUsedUp() || m_commitQueue->isCommitUrgent())
-            break;
+    bool hasAnybodyHadTurn = false;
+    for (Line* line : lines) {
+        // Whoever comes back meanwhile waits for the next pass.
+        for (size_t count = line->m_queue.size(); count > 0; --count) {
+            const auto next = nextOf(line);
+            if (next == line->m_queue.end())
+                break;
+            hasAnybodyHadTurn = true;
+            takeOut(line, next);
+        }
     }
-    // Those who have just come leave half of it, here too.
-    m_reading.m_usedNanoseconds = std::min(m_reading.m_usedNanoseconds, m_reading.m_nanoseconds / 2);
-    while (!m_reading.isUsedUp()) {
-        const auto next = std::find_if(firstOf(&m_readersWithoutPlace), m_readersWithoutPlace.end(),
-                                       [this](const auto& entry) { return mayReadNow(entry.second); });
-        if (next != m_readersWithoutPlace.end())
-            takeOut(&m_readersWithoutPlace, next, &m_reading);
-        else if (!m_reading.m_queue.empty())
-            takeOut(&m_reading.m_queue, firstOf(&m_reading.m_queue), &m_reading);
-        else
-            break;
-    }
-    // Only the encoding of an answer lets the next reader begin, which is no reason to go round and round.
-    if (m_reading.m_queue.empty() && m_writing.m_queue.empty() && !m_readersWithoutPlace.empty())
-        wakeUp(/*pauseMs=*/1);
+    // What lets the next large reader begin is the encoding of an answer, on another thread.
+    if (std::ranges::all_of(lines, [](const Line* line) { return line->m_queue.empty(); }))
+        m_nextPass.stop();
+    else
+        wakeUp(/*pauseMs=*/hasAnybodyHadTurn ? 0 : 1);
 }
 
-void LongWorkScheduler::takeOut(Queue* queue, Queue::iterator next, Budget* budget)
+void LongWorkScheduler::takeOut(Line* line, Queue::iterator next)
 {
     const Waiting waiting = std::move(next->second);
-    queue->erase(next);
-    take(waiting, budget);
+    line->m_queue.erase(next);
+    take(waiting, line);
 }
 
 // One turn can begin another, whose time counts only for that.
-void LongWorkScheduler::take(const Waiting& next, Budget* budget)
+void LongWorkScheduler::take(const Waiting& next, Line* line)
 {
     // Before the timer of the commit, so that whoever waits shares it.
     if (!m_nextPass.isActive())
@@ -187,10 +179,10 @@ void LongWorkScheduler::take(const Waiting& next, Budget* budget)
         const qint64 all = timer.nsecsElapsed();
         const qint64 own = all - m_innerNanoseconds;
         m_innerNanoseconds = innerBefore + all;
-        budget->m_usedNanoseconds += own;
+        line->m_usedNanoseconds += own;
         if (next.m_account)
             next.m_account->charge(own);
     });
-    const qint64 leftNanoseconds = std::max<qint64>(budget->m_nanoseconds - budget->m_usedNanoseconds, 0);
+    const qint64 leftNanoseconds = std::max<qint64>(line->m_nanosecondsOfPass - line->m_usedNanoseconds, 0);
     next.m_turn(QDeadlineTimer(std::chrono::nanoseconds(leftNanoseconds)));
 }

@@ -4,7 +4,12 @@
 //     scheduler->takeTurn(account, [=](QDeadlineTimer) { answer(request); });
 //     scheduler->start(clearHistory(roomId), {.m_pace = LongWorkRun::Pace::Writing});
 //
-// A pass is one round of the event loop. All that is written in it has one commit.
+// Whoever cannot begin at once waits in one of four lines: ordinary requests, long work that writes, those
+// who read a little, and those who read much. In each pass, which is one round of the event loop, every line
+// has its own time, so none can hold up another. Within a line come first those who have used least lately.
+// All that is written in a pass has one commit, so with much of it the pass is over for the requests, and for
+// long work after one slice. Whoever reads much needs one of a few places in memory, and keeps it until his
+// answer is encoded.
 #pragma once
 
 #include "tasks/LongWork.h"
@@ -23,13 +28,11 @@ public:
     using Run = std::shared_ptr<LongWorkRun>;
     using Account = std::shared_ptr<TimeAccount>;
 
-    // What all turns of a pass may take together, those that only read apart from the others. A single step
-    // can exceed it. A pass with writes ends in a commit, so with less they would mostly wait for the disk.
+    // What the turns of a line may take in a pass. A single step can exceed it. A pass with writes ends in a
+    // commit, so with less they would mostly wait for the disk.
     static constexpr int ReadingMs = 5;
     static constexpr int WritingMs = 40;
 
-    // Who is in debt, or reads much at once, does so at the same time as few others, each until his answer is
-    // encoded: what they have read lies in memory.
     static constexpr int MaxLargeReaders = 6;
 
     // Work that only reads takes its turns within `readUnderOneLock`, which may be empty.
@@ -40,12 +43,12 @@ public:
     // One for all connections and requests of a user. Without a user it is a new one.
     Account accountOf(qint64 userId);
 
-    // The turn begins within this call, unless its account is in debt or the time for newcomers is used up.
-    // Whoever had to wait may do more in his turn than one thing, until the time that it is given has passed.
+    // The turn begins within this call, unless others come first. Whoever has had to wait may do more in it
+    // than one thing, until the time that it is given has passed.
     using Turn = std::function<void(QDeadlineTimer end)>;
     void takeTurn(const Account& account, Turn turn);
 
-    // The work begins within this call if there is time left. An exception that ends it in its first slice
+    // The work begins within this call, unless it has to wait. An exception that ends it in its first slice
     // leaves this call, and later the event loop.
     void start(LongWork<void> work, LongWorkRun::Terms terms);
 
@@ -54,51 +57,41 @@ private:
 
     struct Waiting
     {
-        qint64 place() const
-        {
-            return m_account && m_arrival > 0 ? m_account->placeSince(m_arrival) : m_arrival;
-        }
+        qint64 place() const;
 
         Account m_account; // may be null
-        Turn m_turn = {};
-        qint64 m_arrival = 0; // 0 of who comes first, whatever he owes
-        bool m_readsMuch = false;
+        Turn m_turn;
+        Run m_run = {}; // null for an ordinary request
+        qint64 m_arrival = TimeAccount::now();
     };
 
     using Queue = std::multimap<qint64, Waiting>; // by the places that they had when they came
 
-    // What a kind of turn may take in a pass, and who waits for one.
-    struct Budget
+    struct Line
     {
-        bool isUsedUp() const { return m_usedNanoseconds >= m_nanoseconds; }
-
-        const qint64 m_nanoseconds;
+        const qint64 m_nanosecondsOfPass;
         qint64 m_usedNanoseconds = 0;
         Queue m_queue = {};
     };
 
-    // Who has got what he waited for is nearly done, and holds it in memory: he comes first.
-    enum class Place { First, Last };
-
-    void add(const Run& run, Place place);
-    void add(Queue* queue, Waiting waiting);
-    Budget* budgetOf(const Run& run);
-    bool mayReadNow(const Waiting& reader) const;
-    Waiting nextTurnOf(const Run& run);
+    Line* lineOf(const LongWorkRun& run);
+    Waiting nextTurnOf(const Run& run) const;
+    void add(const Run& run) { add(lineOf(*run), nextTurnOf(run)); }
+    Queue::iterator add(Line* line, Waiting waiting);
+    Queue::iterator nextOf(Line* line) const;
     void onPass();
-    static Queue::iterator firstOf(Queue* queue);
-    void takeOut(Queue* queue, Queue::iterator next, Budget* budget);
-    void take(const Waiting& next, Budget* budget);
+    void takeOut(Line* line, Queue::iterator next);
+    void take(const Waiting& next, Line* line);
     void wakeUp(int pauseMs = 0);
 
     CommitQueue* const m_commitQueue;
     const std::function<void(const std::function<void()>&)> m_readUnderOneLock;
     QHash<qint64, Account> m_accountByUserId;
-    Budget m_reading{ReadingMs * 1'000'000};
-    Queue m_readersWithoutPlace;
+    Line m_requests{WritingMs * 1'000'000};
+    Line m_longWriters{WritingMs / 2 * 1'000'000};
+    Line m_readers{ReadingMs * 1'000'000};
+    Line m_largeReaders{ReadingMs * 1'000'000};
     const std::shared_ptr<const void> m_largeReaderPlaces = std::make_shared<char>(); // a copy for each
-    Budget m_writing{WritingMs * 1'000'000};
-    bool m_isLeftToNewcomers = false; // the present pass
-    QTimer m_nextPass;                // repeats while anybody waits
-    qint64 m_innerNanoseconds = 0;    // of the turns that have begun within the present one
+    QTimer m_nextPass;             // repeats while anybody waits
+    qint64 m_innerNanoseconds = 0; // of the turns that have begun within the present one
 };

@@ -226,6 +226,58 @@ TEST_F(LongWorkTest, readsOnHoweverManyNewcomersPassBy)
     EXPECT_TRUE(waitUntil([&] { return steps == 5; }));
 }
 
+// There are so many of them that they always have something left to read.
+TEST_F(LongWorkTest, readsMuchHoweverManyReadALittle)
+{
+    const auto reader = [](bool readsMuch, int* stepCount) -> LongWork<> {
+        if (readsMuch)
+            co_await memoryForMuch();
+        for (;;) {
+            QThread::msleep(1);
+            ++*stepCount;
+            co_await nextTurn();
+        }
+    };
+    int others = 0;
+    int steps = 0;
+    for (int userId = 1; userId <= 50; ++userId) {
+        m_scheduler.start(reader(userId == 1, userId == 1 ? &steps : &others),
+                          {.m_pace = Pace::Reading, .m_account = m_scheduler.accountOf(userId)});
+    }
+    EXPECT_TRUE(waitUntil([&] { return steps >= 5; }));
+}
+
+// Each writes so much that the pass is over for whoever comes next.
+TEST_F(LongWorkTest, sharesEachPassWithTheRequestsHoweverMuchBothWrite)
+{
+    const auto writeMuch = [this] {
+        if (!m_commitQueue.isTransactionOpen()) {
+            m_commitQueue.onTransactionBegun();
+            QTimer::singleShot(0, &m_commitQueue, [this] { m_commitQueue.onTransactionEnded(); });
+        }
+        m_commitQueue.onWritten(5'000'000);
+    };
+    const auto longWork = [](auto write, int* sliceCount) -> LongWork<> {
+        for (;; ++*sliceCount) {
+            write();
+            co_await nextTurn();
+        }
+    };
+    int sliceCount = 0;
+    m_scheduler.start(longWork(writeMuch, &sliceCount), {.m_account = m_scheduler.accountOf(1)});
+
+    int requestCount = 0;
+    std::function<void()> askAgainAndAgain = [&] {
+        m_scheduler.takeTurn(m_scheduler.accountOf(2), [&](QDeadlineTimer) {
+            ++requestCount;
+            writeMuch();
+            askAgainAndAgain();
+        });
+    };
+    askAgainAndAgain();
+    EXPECT_TRUE(waitUntil([&] { return sliceCount >= 5 && requestCount >= 5; }));
+}
+
 // All of this comes at the same moment, when nobody has any debts yet.
 TEST_F(LongWorkTest, givesTurnsFirstToWhoeverAsksForLeast)
 {
