@@ -1,7 +1,7 @@
 // A message between a client and the server, and its byte form. It does not change once it is built.
 //
 //     const QByteArray bytes = NudgeEvent(roomId, userId).toByteArray(Compression::Allowed);
-//     const std::unique_ptr<NetworkMessage> message = NetworkMessage::createFromByteArray(bytes);
+//     const auto message = NetworkMessage::createWithin(NetworkMessage::MaxInflatedSize, bytes).value();
 //     if (const auto* nudge = message ? message->as<NudgeEvent>() : nullptr)
 //         ring(nudge->roomId());
 //
@@ -39,18 +39,17 @@ public:
     static constexpr qsizetype MaxInflatedSize = 64 * 1024 * 1024;
 
     // Takes the plain and the compressed form, from anybody. Bytes that make no message are logged and give
-    // nullptr, never a null message.
+    // nullptr, never a null message. What unpacks to more than so many bytes gives nothing, but to the limit
+    // above everything is read.
+    static std::optional<std::unique_ptr<NetworkMessage>> createWithin(qsizetype maxInflatedSize,
+                                                                       const QByteArray& bytes);
+    // The same to that limit, for tests and tools.
     static std::unique_ptr<NetworkMessage> createFromByteArray(const QByteArray& bytes);
     static std::unique_ptr<NetworkMessage> createFromArgs(NetworkMessageType type, const ArgList& args);
 
     // How long the bytes say that they are when unpacked. Some clients take this for a hint, so it need not
     // be true.
     static qsizetype announcedSize(const QByteArray& bytes);
-
-    // Like createFromByteArray, but gives nothing for what unpacks to more than so many bytes. To the limit
-    // above everything is read.
-    static std::optional<std::unique_ptr<NetworkMessage>> createWithin(qsizetype maxInflatedSize,
-                                                                       const QByteArray& bytes);
 
     // The answer to a request that is refused before a handler sees it: its response, if that has an item for
     // the error. For others, and for some old requests, nullptr: their senders expect a ServerErrorEvent.

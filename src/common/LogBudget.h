@@ -2,7 +2,7 @@
 // while a scope lives is taken from the budget, and dropped once the budget of the minute is spent.
 //
 //     const LogBudget::Scope scope(&m_logBudget);
-//     NetworkMessage::createFromByteArray(bytesFromOutside);
+//     NetworkMessage::createWithin(maxSize, bytesFromOutside);
 #pragma once
 
 #include <QDeadlineTimer>

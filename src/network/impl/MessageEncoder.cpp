@@ -10,7 +10,7 @@
 
 using namespace client_server_protocol;
 
-// An answer of 30 MB takes that three times while it is made and compressed.
+// Each message counts once, though it takes three times its size while it is made and compressed.
 constexpr qint64 MaxSizeAtWork = 96 * 1024 * 1024;
 
 MessageEncoder::MessageEncoder(std::shared_ptr<WaitingFrame::Room> roomForAnswers)

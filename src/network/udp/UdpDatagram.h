@@ -44,6 +44,6 @@ private:
     AesCrypt m_aes;
 };
 
-// Like NetworkMessage::createFromByteArray, but what is compressed may not unpack to more than the longest
-// frame of a voice: a few such messages would interrupt every call on the server.
+// Nullptr for bytes that make no message. What is compressed may not unpack to more than the longest frame of
+// a voice: a few such messages would interrupt every call on the server.
 std::unique_ptr<client_server_protocol::NetworkMessage> readDatagramMessage(const QByteArray& messageBytes);
