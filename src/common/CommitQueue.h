@@ -29,7 +29,8 @@ public:
     void inOrder(const QObject* context, Task task);
 
     // The commit writes all of it again and waits for the disk, so with many megabytes it should come soon.
-    bool isCommitUrgent() const { return m_isTransactionOpen && m_writtenSize > 4'000'000; }
+    bool isCommitUrgent() const { return writtenSize() > 4'000'000; }
+    qint64 writtenSize() const { return m_isTransactionOpen ? m_writtenSize : 0; }
 
     // The rest is for whoever runs the transactions.
     void onTransactionBegun()

@@ -8,6 +8,9 @@
 
 #include <array>
 
+// What somebody writes keeps the others waiting after his turn as well.
+constexpr qint64 NanosecondsOfCommitPerByte = 10;
+
 LongWorkScheduler::LongWorkScheduler(CommitQueue* commitQueue,
                                      std::function<void(const std::function<void()>&)> readUnderOneLock)
     : m_commitQueue(commitQueue),
@@ -174,9 +177,11 @@ void LongWorkScheduler::take(const Waiting& next, Line* line)
 
     QElapsedTimer timer;
     timer.start();
+    const qint64 writtenBefore = m_commitQueue->writtenSize();
     const qint64 innerBefore = std::exchange(m_innerNanoseconds, 0);
     const auto evenIfItThrows = qScopeGuard([&] {
-        const qint64 all = timer.nsecsElapsed();
+        const qint64 writtenSize = std::max<qint64>(m_commitQueue->writtenSize() - writtenBefore, 0);
+        const qint64 all = timer.nsecsElapsed() + writtenSize * NanosecondsOfCommitPerByte;
         const qint64 own = all - m_innerNanoseconds;
         m_innerNanoseconds = innerBefore + all;
         line->m_usedNanoseconds += own;

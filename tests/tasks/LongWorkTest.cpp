@@ -278,6 +278,16 @@ TEST_F(LongWorkTest, sharesEachPassWithTheRequestsHoweverMuchBothWrite)
     EXPECT_TRUE(waitUntil([&] { return sliceCount >= 5 && requestCount >= 5; }));
 }
 
+TEST_F(LongWorkTest, countsWhatSomebodyWritesAsHisTime)
+{
+    const auto account = m_scheduler.accountOf(1);
+    m_scheduler.takeTurn(account, [this](QDeadlineTimer) {
+        m_commitQueue.onTransactionBegun();
+        m_commitQueue.onWritten(7'000'000);
+    });
+    EXPECT_TRUE(account->isInDebt());
+}
+
 // All of this comes at the same moment, when nobody has any debts yet.
 TEST_F(LongWorkTest, givesTurnsFirstToWhoeverAsksForLeast)
 {
