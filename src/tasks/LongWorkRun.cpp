@@ -73,7 +73,6 @@ bool LongWorkRun::mayGoOn() const
 // made in one slice.
 void LongWorkRun::waitToBegin()
 {
-    m_hasWaitedToBegin = true;
     stopHere(m_next, Requester::Waits);
 }
 
@@ -94,8 +93,8 @@ void LongWorkRun::takeTurn(QDeadlineTimer endOfSlice)
     if (needsPlaceInMemory())
         takePlaceInMemory();
     m_endOfSlice = endOfSlice;
-    m_isWaiting = false;
-    if (std::exchange(m_hasWaitedToBegin, false)) {
+    const bool hasWaited = std::exchange(m_isWaiting, false);
+    if (!std::exchange(m_hasBegun, true) && hasWaited) {
         m_areWritesLost = false; // none were its own
         if (!mayGoOn())
             return;

@@ -89,7 +89,7 @@ private:
     QDeadlineTimer m_endOfSlice;
     std::coroutine_handle<> m_next;
     bool m_isWaiting = false;
-    bool m_hasWaitedToBegin = false;
+    bool m_hasBegun = false;
     bool m_areWritesLost = false;
     bool m_readsMuch = false;
     Requester m_heldAs = Requester::GoesOn;

@@ -76,12 +76,14 @@ LongWorkScheduler::Waiting LongWorkScheduler::nextTurnOf(const Run& run) const
     return {run->m_terms.m_account, turn, run};
 }
 
-// Long work needs no patience, since it has lines of its own.
+// Readers need their patience only once: with it before each slice, a long history would take too long in a
+// crowd.
 qint64 LongWorkScheduler::Waiting::place() const
 {
     if (!m_account)
         return m_arrival;
-    return m_account->placeSince(m_arrival) + (m_run ? 0 : m_account->patience());
+    const bool hasPatience = !m_run || !m_run->isReading() || !m_run->m_hasBegun;
+    return m_account->placeSince(m_arrival) + (hasPatience ? m_account->patience() : 0);
 }
 
 LongWorkScheduler::Queue::iterator LongWorkScheduler::add(Line* line, Waiting waiting)

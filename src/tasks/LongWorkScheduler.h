@@ -6,7 +6,7 @@
 //
 // Whoever cannot begin at once waits in one of four lines: ordinary requests, long work that writes, those
 // who read a little, and those who read much. In each pass, which is one round of the event loop, every line
-// has its own time, so none can hold up another. Within a line come first those who have used least lately.
+// has its own time, which no other can use up. Within a line come first those who have used least lately.
 // All that is written in a pass has one commit, so with much of it the pass is over for the requests, and for
 // long work after one slice. Whoever reads much needs one of a few places in memory, and keeps it until his
 // answer is encoded.

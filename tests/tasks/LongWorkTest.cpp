@@ -310,6 +310,24 @@ TEST_F(LongWorkTest, givesTurnsFirstToWhoeverAsksForLeast)
     EXPECT_LE(m_steps.indexOf("once"), 3);
 }
 
+TEST_F(LongWorkTest, readsFirstForWhoeverAsksForLeast)
+{
+    const auto reader = [](QString name, QStringList* steps) -> LongWork<> {
+        QThread::msleep(LongWorkScheduler::ReadingMs + 1);
+        steps->append(name);
+        co_return;
+    };
+    const auto light = m_scheduler.accountOf(1);
+    for (int i = 0; i < 200; ++i)
+        light->charge(10'000);
+    for (int userId = 2; userId <= 9; ++userId)
+        m_scheduler.start(reader("newcomer", &m_steps),
+                          {.m_pace = Pace::Reading, .m_account = m_scheduler.accountOf(userId)});
+    m_scheduler.start(reader("light", &m_steps), {.m_pace = Pace::Reading, .m_account = light});
+    ASSERT_TRUE(waitUntil([&] { return m_steps.size() == 9; }));
+    EXPECT_LE(m_steps.indexOf("light"), 1);
+}
+
 TEST_F(LongWorkTest, readsMuchForFewAtATime)
 {
     QList<std::shared_ptr<const void>> answers;
